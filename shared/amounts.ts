@@ -16,7 +16,7 @@ import {
   integratesPurchase,
   isOwnDocument,
   isRejected,
-  isToReplace,
+  isToItself,
   postingBlocker,
 } from "./invoices";
 import { ascending, groupBy } from "./lists";
@@ -171,6 +171,7 @@ export function linePrice(
   flatRate: boolean,
 ): number {
   const taxable = addsOnlyVat(invoice) ? 0 : invoiceLineTaxable(line);
+  if (isToItself(invoice)) return invoiceLineVat(line);
   if (invoice.cycle === "passiva") {
     return roundMoney(taxable + invoiceLineVat(line) - deductibleVat(invoice, line, flatRate));
   }
@@ -201,7 +202,7 @@ interface Charged
 
 /** The VAT that the buyer pays to the State himself: on what he integrates, and under split payment. */
 export function vatPaidByBuyer(document: Omit<Charged, "totale">): number {
-  if (integratesPurchase(document)) return document.imposta;
+  if (integratesPurchase(document) || isToItself(document)) return document.imposta;
   const charged = [...document.lines, ...pensionFundLines(document.pensionFund)];
   return sumMoney(charged.filter(isSplitPayment), invoiceLineVat);
 }
@@ -218,9 +219,15 @@ export function invoiceNetAmount(invoice: Invoice): number {
   return roundMoney(invoice.amountDue ?? partyAmount(invoice));
 }
 
-/** What is to be collected or paid: never below zero. */
+/** What is to be collected or paid. Only what integrates a credit is below zero. */
 export function invoicePayableAmount(invoice: Invoice): number {
-  return Math.max(0, invoiceNetAmount(invoice));
+  const amount = invoiceNetAmount(invoice);
+  return integratesPurchase(invoice) ? amount : Math.max(0, amount);
+}
+
+/** What an invoice adds to what its party owes or is owed: a credit takes away. */
+export function amountOnAccount(invoice: Invoice): number {
+  return invoiceAccountingSign(invoice) * invoicePayableAmount(invoice);
 }
 
 /** Said of an imported document that asks for more than it charges. */
@@ -242,12 +249,13 @@ export function isOwed(invoice: Invoice): boolean {
 
 /**
  * What is open of an invoice, in whole cents. Above zero it is still to be collected or paid. Below zero it is to be paid
- * back: a note credits what was collected already, a refused invoice is owed by nobody, and a credit note without an
- * invoice is a debt of its own. All open amounts of a party together are the balance of its account in the journal.
+ * back: a note credits what was collected already, a refused invoice is owed by nobody until the one in its place is sent,
+ * and a credit note without an invoice is a debt of its own. All open amounts of a party together are the balance of its
+ * account in the journal.
  */
 export function openAmount(invoice: Invoice, { paid, credited }: SettledAmounts = nothingSettled): number {
-  if (creditsAnother(invoice) || !(isOwed(invoice) || isToReplace(invoice))) return 0;
-  const due = isOwed(invoice) ? invoiceAccountingSign(invoice) * invoicePayableAmount(invoice) : 0;
+  if (creditsAnother(invoice) || invoice.state === "archiviata") return 0;
+  const due = isOwed(invoice) ? amountOnAccount(invoice) : 0;
   const open = roundMoney(due - paid - credited);
   // Whoever pays may round to the next cent.
   return open < 0 && !exceeds(-open, 0) ? 0 : open;
@@ -282,7 +290,7 @@ export function openInstallments(
 ): OpenInstallment[] {
   const { id, dueDate, installments } = invoice;
   if (open < 0) {
-    return [{ id, dueDate, amount: invoiceAccountingSign(invoice) * invoicePayableAmount(invoice), place: 1, open }];
+    return [{ id, dueDate, amount: amountOnAccount(invoice), place: 1, open }];
   }
   const parts = installments
     .toSorted(ascending((installment) => installment.dueDate))

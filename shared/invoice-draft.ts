@@ -1,6 +1,7 @@
 import type { InvoiceDraftPayload, InvoiceInstallment, InvoicePensionFund, InvoiceWithholding } from "./contracts";
 import { isValidIsoDate } from "./dates";
 import { formatEuro } from "./format";
+import { integratesPurchase } from "./invoices";
 import { agree, isAmount, isPercentage, roundMoney, sumMoney } from "./money";
 import { filledText } from "./text";
 
@@ -22,7 +23,7 @@ export function draftFault(draft: InvoiceDraftPayload): DraftFault | undefined {
   const { lines = [], installments = [], withholding, pensionFund } = draft;
   const rules = [
     ...headRules(draft),
-    ...lines.flatMap(lineRules),
+    ...lines.flatMap(lineRulesOf(draft)),
     ...installments.flatMap((installment, index) => installmentRules(installment, index, draft.issueDate)),
     ...(withholding ? withholdingRules(withholding) : []),
     ...(pensionFund ? fundRules(pensionFund) : []),
@@ -38,7 +39,7 @@ export function editorFault(draft: InvoiceDraftPayload, netDue: number): DraftFa
   const plan = `Il piano rate (${formatEuro(planned)}) deve coincidere con il netto da incassare (${formatEuro(netDue)}).`;
   const rules: Rule[] = [
     ...headRules(draft),
-    ...lines.flatMap(lineRules),
+    ...lines.flatMap(lineRulesOf(draft)),
     ...(pensionFund ? fundRules(pensionFund) : []),
     ...(withholding ? withholdingRules(withholding) : []),
     ...installments.flatMap((installment, index) => installmentRules(installment, index, draft.issueDate)),
@@ -74,13 +75,23 @@ function headRules({ customerId, issueDate, dueDate, lines }: InvoiceDraftPayloa
   ];
 }
 
-function lineRules(line: InvoiceDraftPayload["lines"][number], index: number): Rule[] {
+/** A supplier's credit is integrated with prices below zero. */
+function lineRulesOf(draft: InvoiceDraftPayload) {
+  const isPrice = integratesPurchase({ type: draft.type }) ? Number.isFinite : isAmount;
+  return (line: InvoiceDraftPayload["lines"][number], index: number) => lineRules(line, index, isPrice);
+}
+
+function lineRules(
+  line: InvoiceDraftPayload["lines"][number],
+  index: number,
+  isPrice: (price: number) => boolean,
+): Rule[] {
   const { description, quantity, unitPrice, vatRate, vatNature } = line;
   const row = index + 1;
   const rules: Rule[] = [
     [!filledText(description), "description", "Ogni riga deve avere una descrizione.", "inserisci la descrizione."],
     [!(quantity > 0), "quantity", "La quantita deve essere positiva.", "la quantita deve essere maggiore di zero."],
-    [!isAmount(unitPrice), "unitPrice", "Il prezzo non puo essere negativo.", "il prezzo non puo essere negativo."],
+    [!isPrice(unitPrice), "unitPrice", "Il prezzo non puo essere negativo.", "il prezzo non puo essere negativo."],
     [!isPercentage(vatRate), "vatRate", "Aliquota IVA non valida.", "aliquota IVA non valida."],
     [
       vatRate === 0 && !vatNature,

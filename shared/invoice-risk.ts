@@ -25,7 +25,7 @@ export function invoiceChecks(invoice: Invoice, customer: Counterparty | undefin
       "giallo",
       "Fattura attiva non ancora inviata allo SDI: completa l'invio prima della registrazione contabile definitiva.",
     ],
-    ...invoice.lines.flatMap(lineChecks),
+    ...invoice.lines.flatMap((line) => lineChecks(line, integratesPurchase(invoice))),
     [
       type === "TD04" && !invoice.withdrawal,
       "rosso",
@@ -70,12 +70,12 @@ function canReceive({ partitaIva, codiceFiscale, codiceSdi, pec }: Partial<Count
   return Boolean((partitaIva || codiceFiscale) && (codiceSdi || pec));
 }
 
-function lineChecks(line: InvoiceLine): RiskCheck[] {
+function lineChecks(line: InvoiceLine, mayBeCredit: boolean): RiskCheck[] {
   const { description, quantity, unitPrice, vatRate, vatNature = "" } = line;
   const named = `Riga "${description}"`;
   return [
     [!description.trim(), "giallo", "Riga fattura senza descrizione articolo/servizio."],
-    [!(quantity > 0) || unitPrice < 0, "rosso", `${named} con quantita o prezzo non coerente.`],
+    [!(quantity > 0) || (unitPrice < 0 && !mayBeCredit), "rosso", `${named} con quantita o prezzo non coerente.`],
     [vatRate === 0 && !vatNature, "giallo", `${named} con IVA 0 senza natura IVA.`],
     [vatRate > 0 && vatNature !== "", "giallo", `${named} con natura IVA su aliquota positiva.`],
     [!isUsualVatRate(vatRate), "giallo", `Aliquota IVA ${vatRate}% da verificare.`],

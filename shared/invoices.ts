@@ -70,9 +70,16 @@ export function canBeCorrectedBy(invoice: Invoice, note: Invoice): boolean {
   );
 }
 
+/** The invoice that a document corrects: as a note, or as the integration of a credit. */
+export function correctedInvoiceId(
+  document: Pick<Invoice, "type" | "relatedInvoiceId" | "creditedInvoiceId">,
+): string | undefined {
+  return isAdjustmentNote(document) ? document.relatedInvoiceId : document.creditedInvoiceId;
+}
+
 /** Only lowers what is open of its invoice. A credit note that names none is a debt of its own. */
-export function creditsAnother({ type, relatedInvoiceId }: Pick<Invoice, "type" | "relatedInvoiceId">): boolean {
-  return type === "TD04" && Boolean(relatedInvoiceId);
+export function creditsAnother(document: Parameters<typeof correctedInvoiceId>[0]): boolean {
+  return document.type !== "TD05" && Boolean(correctedInvoiceId(document));
 }
 
 /**
@@ -84,7 +91,7 @@ export function integratesPurchase({ type, cycle }: Pick<Invoice, "type"> & Part
 }
 
 /** A company that uses goods itself or gives them away (TD27), or puts its own purchases right (TD21), invoices itself. */
-export function isToItself({ type, cycle }: Pick<Invoice, "type" | "cycle">): boolean {
+export function isToItself({ type, cycle }: Pick<Invoice, "type"> & Partial<Pick<Invoice, "cycle">>): boolean {
   return cycle === "attiva" && (type === "TD21" || type === "TD27");
 }
 
@@ -93,11 +100,24 @@ export function isOwnDocument(invoice: Pick<Invoice, "cycle" | "type">): boolean
   return invoice.cycle === "attiva" || integratesPurchase(invoice);
 }
 
-/** The cost and the debt came with the received invoice that it integrates. */
+/**
+ * Nobody owes anything for it: the cost and the debt came with the document of the supplier that it integrates, or the
+ * company invoices itself.
+ */
 export function addsOnlyVat(
   invoice: Pick<Invoice, "type" | "relatedInvoiceId"> & Partial<Pick<Invoice, "cycle">>,
 ): boolean {
-  return integratesPurchase(invoice) && Boolean(invoice.relatedInvoiceId);
+  return isToItself(invoice) || (integratesPurchase(invoice) && Boolean(invoice.relatedInvoiceId));
+}
+
+/** Integrates a purchase of which no document of the supplier is here: its cost and its debt are its own. */
+export function standsAlone(invoice: Invoice): boolean {
+  return integratesPurchase(invoice) && !addsOnlyVat(invoice) && !isRejected(invoice);
+}
+
+/** What a document changes is a revenue, else a cost. */
+export function isRevenue(invoice: Pick<Invoice, "type" | "cycle">): boolean {
+  return invoice.cycle === "attiva" && !isToItself(invoice);
 }
 
 /** Without its account and its centre an amount is missing in the books, or in the analysis of costs and revenues. */

@@ -3,7 +3,7 @@ import { invoiceAccountingSign, linePrice, pensionFundLines } from "./amounts";
 import type { Invoice, InvoiceLine, MonthName } from "./contracts";
 import { shortMonthNames } from "./dates";
 import { isAssetAccount } from "./fixed-assets";
-import { addsOnlyVat } from "./invoices";
+import { addsOnlyVat, isRevenue, isToItself } from "./invoices";
 import { sumMoney } from "./money";
 
 // What both processes say of costs and revenues.
@@ -33,6 +33,12 @@ export const chargeAccounts = {
   },
 };
 
+/** What a company gives away or uses itself brings nothing in: it pays the VAT, as a tax. */
+export function bookedLines(invoice: Pick<Invoice, "type" | "cycle" | "lines">): InvoiceLine[] {
+  if (!isToItself(invoice)) return invoice.lines;
+  return invoice.lines.map((line) => ({ ...line, accountCode: accounts.taxes }));
+}
+
 /** An integration of a received invoice adds its VAT alone, which is a cost only as far as it isn't deducted. */
 export function changesResult(invoice: Invoice, flatRate: boolean): boolean {
   return !addsOnlyVat(invoice) || invoice.lines.some((line) => linePrice(invoice, line, flatRate) !== 0);
@@ -43,7 +49,8 @@ export function changesResult(invoice: Invoice, flatRate: boolean): boolean {
  * revenues or costs as well.
  */
 export function chargedLines(invoice: Invoice): InvoiceLine[] {
-  const { lines, pensionFund, bolloAmount, discount, cycle } = invoice;
+  const { pensionFund, bolloAmount, discount, cycle } = invoice;
+  const lines = bookedLines(invoice);
   const contribution = pensionFundLines(pensionFund);
   if (contribution.length === 0 && !bolloAmount && !discount) return lines;
   const { fundAccount: accountCode, stampDuty, discount: discountEntry } = chargeAccounts[cycle];
@@ -70,6 +77,6 @@ export function resultAsBooked(invoice: Invoice, flatRate: boolean): number {
 }
 
 /** What costs and revenues of an invoice are told under. */
-export function invoiceCategory({ causale, cycle }: Pick<Invoice, "causale" | "cycle">): string {
-  return causale?.trim() || (cycle === "attiva" ? "Vendite" : "Acquisti");
+export function invoiceCategory(invoice: Pick<Invoice, "causale" | "cycle" | "type">): string {
+  return invoice.causale?.trim() || (isRevenue(invoice) ? "Vendite" : "Acquisti");
 }

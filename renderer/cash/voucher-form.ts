@@ -14,7 +14,7 @@ import { checkbox, chosen, field, formSection, options } from "../ui/components"
 import { html, type Markup } from "../ui/html";
 import { formatNumber, numberInput, typedNumber } from "../ui/inputs";
 import { activeRules, consequences, deductibilities, specialCases, usualAccount } from "./document-choices";
-import { type Controls, followDate, propose, type Rules, show, showPart } from "./form-controls";
+import { type Control, type Controls, followDate, propose, type Rules, show, showPart } from "./form-controls";
 
 // A receipt, a bank statement or another document in the form of cash documents: its VAT, and what is deducted of it.
 
@@ -77,7 +77,7 @@ function typeOf(control: Controls): VoucherPayload["type"] {
 export const voucherRules: Rules = {
   follow(_form, control, changed) {
     const type = typeOf(control);
-    if (changed === "type") control("vatRate").value = onlyMovesMoney({ type }) ? "0" : "22";
+    proposeVat(control, changed);
     if (changed === "deductibilityRuleId") applyRule(control);
     if (recoveryFollows.includes(changed)) proposeRecovery(control, type);
     if (changed === "date") followDate(control);
@@ -88,6 +88,7 @@ export const voucherRules: Rules = {
     const bearsTax = !onlyMovesMoney({ type: typeOf(control) });
     showPart(form, "[data-cash-tax-data]", bearsTax);
     showVat(control, bearsTax);
+    usualRates.set(control("vatRate"), usualVat(control).vatRate);
     const percent = control("costDeductibilityPercent");
     percent.disabled = control("deductible").value === "no";
     if (percent.disabled) percent.value = "0";
@@ -100,6 +101,24 @@ export const voucherRules: Rules = {
 
   consequence: (_form, control) => consequences[typeOf(control)],
 };
+
+/** The rate that was usual for what the form held before its last change. */
+const usualRates = new WeakMap<Control, string>();
+
+/** Under the flat rate nobody is charged VAT. */
+function usualVat(control: Controls): { vatRate: string; vatNature: string } {
+  const isTaking = control("direction").value === "entrata";
+  if (isTaking && isFlatRate(companyOfBooks(), control("date").value)) return { vatRate: "0", vatNature: "N2.2" };
+  return { vatRate: onlyMovesMoney({ type: typeOf(control) }) ? "0" : "22", vatNature: "" };
+}
+
+/** What was chosen stays while the same is usual. */
+function proposeVat(control: Controls, changed: string): void {
+  const [rate, { vatRate, vatNature }] = [control("vatRate"), usualVat(control)];
+  if (changed !== "type" && vatRate === usualRates.get(rate)) return;
+  rate.value = vatRate;
+  control("vatNature").value = vatNature;
+}
 
 function applyRule(control: Controls): void {
   const rule = recordById(activeRules(), control("deductibilityRuleId").value);

@@ -10,7 +10,7 @@ import type {
 } from "../../shared/contracts";
 import { shortMonthNames, todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
-import { isRejected } from "../../shared/invoices";
+import { addsOnlyVat, isRejected } from "../../shared/invoices";
 import { ascending, ifAny } from "../../shared/lists";
 import { sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
@@ -128,7 +128,8 @@ const cycleFigures = remembered((all: Invoice[], _settled: SettledInvoice[], tod
   return {
     receivable: sumMoney(sales.filter(isOpenItem), invoiceResidual),
     receivableToPost: stillToPost(sales),
-    purchases: sumMoney(purchases, total),
+    // An integration isn't bought a second time.
+    purchases: sumMoney(purchases, (invoice) => (addsOnlyVat(invoice) ? 0 : total(invoice))),
     ...waitingForSdi(invoices),
     overdue: sales.filter((invoice) => isLate(invoice, today)).length,
     rejected: invoices.filter(isRejected).length,

@@ -1,7 +1,7 @@
 import { isVatRelevantInvoice } from "../../shared/amounts";
 import type { Company, Invoice, ManagementItem } from "../../shared/contracts";
 import { formatEuro, formatPercentOneDecimal } from "../../shared/format";
-import { isFlatRateInvoice } from "../../shared/invoices";
+import { isFlatRateInvoice, isRevenue } from "../../shared/invoices";
 import { changesResult, invoiceCategory, resultAsBooked } from "../../shared/management";
 import { cents, roundMoney, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
@@ -30,7 +30,7 @@ const categoriesOfYear = remembered(
       .flatMap((invoice): Entry[] => {
         const flatRate = isFlatRateInvoice(recordById(companies, invoice.companyId), invoice);
         if (!changesResult(invoice, flatRate)) return [];
-        const type = invoice.cycle === "attiva" ? "ricavo" : "costo";
+        const type = isRevenue(invoice) ? "ricavo" : "costo";
         return [{ type, category: invoiceCategory(invoice), amount: resultAsBooked(invoice, flatRate) }];
       });
     const others = [...entered, ...assetCosts].filter(({ date }) => date.startsWith(year));

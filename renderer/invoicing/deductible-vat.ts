@@ -20,7 +20,13 @@ export function renderDeductibleVat(invoice: Invoice): Markup {
   const { id, cycle, companyId, issueDate, imposta, lines } = invoice;
   const company = recordById(appState.companies, companyId);
   if (cycle !== "passiva" || !company || imposta === 0) return nothing;
-  if (isRejected(invoice) || isFlatRateInvoice(company, invoice)) return nothing;
+  if (isRejected(invoice)) return nothing;
+  if (isFlatRateInvoice(company, invoice)) {
+    return html`
+      <footer class="panel-foot" data-key="deductible-vat">
+        <p><strong>IVA detraibile</strong> ${formatEuro(0)} su ${formatEuro(imposta)}: nel regime forfettario è un costo.</p>
+      </footer>`;
+  }
 
   const closed = ifLoaded(() => closedLiquidation(appState.vatLiquidations, company, issueDate));
   const taxed = lines.filter(({ vatRate }) => vatRate > 0);

@@ -7,8 +7,9 @@ import type {
   InvoicePensionFund,
   InvoiceWithholding,
 } from "../../shared/contracts";
+import { integrationLinks } from "../../shared/integrations";
 import { editorFault } from "../../shared/invoice-draft";
-import { isAdjustmentNote, partyRefusal } from "../../shared/invoices";
+import { addsOnlyVat, integratesPurchase, isAdjustmentNote, partyRefusal } from "../../shared/invoices";
 import { roundMoney, sumMoney } from "../../shared/money";
 import { isCorrectableInvoice } from "../records/invoices";
 import { WrongField } from "../ui/components";
@@ -21,6 +22,8 @@ export interface InvoiceDraft
   pensionFund?: Omit<InvoicePensionFund, "taxableAmount" | "contributionAmount"> & { taxableAmount?: number };
   /** The invoice that a note corrects, whole or in part. */
   corrected?: Invoice;
+  /** The purchase to which an integration adds the VAT, or which a credit lowers. */
+  integrated?: Invoice;
 }
 
 /** What a draft comes to, as the services will count it, with the records that it was completed to. */
@@ -39,13 +42,29 @@ export function draftFigures(draft: InvoiceDraft) {
 
   const lines = withVatByRate(draft.lines, pensionFund);
   const { imposta, totale: total } = calculateTotals(lines, 0, pensionFund);
-  const netDue = Math.max(0, partyAmount({ ...draft, lines, withholding, pensionFund, imposta, totale: total }));
+  const cycle = integratesPurchase(draft) ? "passiva" : "attiva";
+  const { relatedInvoiceId } = draft.integrated
+    ? integrationLinks([], { customerId: draft.customerId, imponibile: taxable }, draft.integrated)
+    : draft;
+  const charged = {
+    ...draft,
+    cycle,
+    relatedInvoiceId,
+    lines,
+    withholding,
+    pensionFund,
+    imposta,
+    totale: total,
+  } as const;
+  const due = partyAmount(charged);
+  const isCredit = cycle === "passiva" && due < 0;
   return {
     lines,
     taxable,
     vat: calculateTotals(lines).imposta,
     total,
-    netDue,
+    netDue: isCredit ? due : Math.max(0, due),
+    hasPlan: !addsOnlyVat(charged) && !isCredit,
     fundBase,
     withholdingBase,
     pensionFund,
@@ -106,10 +125,11 @@ export function checkedInvoiceDraft(
     const message = "Seleziona una fattura attiva originaria valida prima di creare la nota.";
     throw new WrongField(message, "relatedInvoiceId");
   }
-  const { pensionFund, withholding, netDue } = draftFigures(draft);
-  const { corrected: _, ...written } = draft;
-  const request = { ...written, bolloVirtuale: false, bolloAmount: 0, withholding, pensionFund };
-  const fault = editorFault(request, netDue);
+  const { pensionFund, withholding, netDue, hasPlan } = draftFigures(draft);
+  const { corrected: _, integrated: __, ...written } = draft;
+  const installments = hasPlan ? written.installments : [];
+  const request = { ...written, installments, bolloVirtuale: false, bolloAmount: 0, withholding, pensionFund };
+  const fault = editorFault(request, hasPlan ? netDue : 0);
   if (fault) throw new WrongField(fault.message, fault.field, fault.row);
   return request;
 }

@@ -19,7 +19,7 @@ import { merge, parse } from "../ui/merge";
 import { checkedInvoiceDraft, draftFigures, type InvoiceDraft } from "./draft";
 import { defaultInvoiceLine, productLine, renderInstallment, renderInvoiceLine } from "./editor";
 import { isWithheld } from "./editor-charges";
-import { draftOrigin, draftsOnlyVat, usualVat, type Vat, vatNormOf, vatOfDraft } from "./editor-origin";
+import { draftOrigin, isIntegration, usualVat, type Vat, vatNormOf, vatOfDraft } from "./editor-origin";
 
 // What happens in the editor while its user types. The lines and instalments exist only in the form.
 
@@ -75,6 +75,7 @@ function readInvoiceDraft(form: HTMLFormElement): InvoiceDraft {
     return isOwnAmount(field) && field.value ? number(name) : undefined;
   };
   const corrected = isAdjustmentNote({ type: text("type") }) ? draftOrigin() : undefined;
+  const integrated = isIntegration() ? draftOrigin() : undefined;
   return {
     customerId: text("customerId"),
     issueDate: text("issueDate"),
@@ -85,7 +86,7 @@ function readInvoiceDraft(form: HTMLFormElement): InvoiceDraft {
     causale: text("causale"),
     relatedInvoiceId: text("relatedInvoiceId") || undefined,
     replacesInvoiceId: appState.invoiceDraftReplacesId,
-    installments: draftsOnlyVat() ? [] : entriesOf(form, "installments").map(readInstallment),
+    installments: entriesOf(form, "installments").map(readInstallment),
     withholding: fields.has("withholding")
       ? {
           type: text("withholdingType"),
@@ -106,6 +107,7 @@ function readInvoiceDraft(form: HTMLFormElement): InvoiceDraft {
       : undefined,
     lines: entriesOf(form, "lines").map((line) => withVatDueOf(corrected, readLine(line))),
     corrected,
+    integrated,
   };
 }
 
@@ -124,12 +126,16 @@ export function recalculateInvoiceEditor(form: HTMLFormElement, changed = ""): v
   }
   showSection(form, "withholdingFields", isTicked(form, "withholding"));
   showSection(form, "fundFields", isTicked(form, "fund"));
-  showSection(form, "plan", !draftsOnlyVat());
   showFundNature(form);
-  for (const line of entriesOf(form, "lines")) alignVatNature(line);
+  for (const line of entriesOf(form, "lines")) {
+    alignVatNature(line);
+    // A supplier's credit is integrated with prices below zero.
+    (requireInvoiceLineField(line, "unitPrice") as HTMLInputElement).min = isIntegration() ? "" : "0";
+  }
 
   const figures = draftFigures(readInvoiceDraft(form));
   const { lines, taxable, vat, total, netDue, withholding } = figures;
+  showSection(form, "plan", figures.hasPlan);
   follow(form, "fundTaxable", figures.fundBase);
   follow(form, "withholdingTaxable", figures.withholdingBase);
   for (const [index, line] of entriesOf(form, "lines").entries()) showLine(line, lines[index]!);

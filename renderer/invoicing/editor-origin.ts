@@ -3,6 +3,7 @@ import type { Company, Counterparty, Invoice, InvoiceLine } from "../../shared/c
 import { localToday } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
 import {
+  acceptsNotes,
   documentName,
   integratesPurchase,
   isAdjustmentNote,
@@ -50,7 +51,7 @@ function draftDate(): string {
 }
 
 /** Whether the flat rate holds for the draft: that of its date, or of the invoice that it corrects. */
-function isDraftFlatRate(): boolean {
+export function isDraftFlatRate(): boolean {
   const { invoiceDraftType: type } = appState;
   const issueDate = draftDate();
   const { issueDate: relatedInvoiceDate, regimeFiscale } = draftOrigin() ?? {};
@@ -91,19 +92,19 @@ function originsWhich(fits: (invoice: Invoice) => boolean): () => Invoice[] {
 
 export const correctableInvoices = originsWhich(isCorrectableInvoice);
 
-/** The purchases that were received as invoices, which may lack nothing but their VAT. */
-const receivedInvoices = originsWhich((invoice) => !isOwnDocument(invoice));
+/**
+ * The purchases that were received as invoices, which may lack nothing but their VAT, and what was integrated without one:
+ * a credit lowers it.
+ */
+const receivedInvoices = originsWhich(
+  (invoice) => !isOwnDocument(invoice) || (integratesPurchase(invoice) && acceptsNotes(invoice)),
+);
 
 /** The invoice that the draft corrects or integrates. Documents of other types have none, whatever was chosen before. */
 export function draftOrigin(): Invoice | undefined {
   const { invoiceDraftType: type, invoiceDraftRelatedInvoiceId: id } = appState;
   if (isAdjustmentNote({ type })) return recordById(correctableInvoices(), id);
   return isIntegration() ? recordById(receivedInvoices(), id) : undefined;
-}
-
-/** Nothing is to be paid: cost and debt are those of the received invoice. */
-export function draftsOnlyVat(): boolean {
-  return isIntegration() && draftOrigin() !== undefined;
 }
 
 function notesOf(origin: Invoice, type: "TD04" | "TD05"): Invoice[] {
@@ -140,7 +141,7 @@ export function renderReceivedField(origin: Invoice | undefined): Markup {
   return field(
     {
       label: "Fattura ricevuta",
-      hint: "Se e gia tra le fatture passive, costo e debito restano i suoi: l'integrazione aggiunge la sola IVA",
+      hint: "Se e gia tra le fatture passive, costo e debito restano i suoi: l'integrazione aggiunge la sola IVA. Una nota di credito del fornitore si integra con prezzi negativi: scegli la nota o, se non c'è, l'acquisto che rettifica.",
       width: "rest",
     },
     html`

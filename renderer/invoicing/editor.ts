@@ -17,6 +17,7 @@ import {
   draftingCompany,
   draftingCompanyId,
   draftOrigin,
+  isDraftFlatRate,
   isIntegration,
   originReference,
   renderOriginFields,
@@ -87,12 +88,18 @@ const specialKind: Kind = {
 const ownKind: Kind = {
   ...invoiceKind,
   name: "AUTOFATTURA",
-  hint: "Nel file FatturaPA l'azienda e sia cedente sia cessionario; il cliente scelto resta nell'archivio. Fai verificare l'IVA dal professionista.",
+  hint: "Nel file FatturaPA l'azienda e sia cedente sia cessionario; il cliente scelto resta nell'archivio e non deve nulla: la sola IVA è un costo dell'azienda. Fai verificare l'IVA dal professionista.",
+};
+
+/** Under the flat rate nobody gives the VAT of a purchase back. */
+const flatRateIntegrationKind: Kind = {
+  ...integrationKind,
+  hint: "Riporta quanto ha fatturato il fornitore con la sua aliquota: nel regime forfettario l'IVA è dovuta e non detratta, quindi è un costo; al fornitore spetta il solo imponibile.",
 };
 
 function draftKind(): Kind {
   const type = appState.invoiceDraftType;
-  if (isIntegration()) return integrationKind;
+  if (isIntegration()) return isDraftFlatRate() ? flatRateIntegrationKind : integrationKind;
   if (isToItself({ type, cycle: "attiva" })) return ownKind;
   return noteKinds[type] ?? (/^TD2[02389]$/.test(type) ? specialKind : invoiceKind);
 }
@@ -172,6 +179,8 @@ function initialEditorLines(origin: Invoice | undefined): EditorLine[] {
     return {
       ...line,
       ...(isIntegration() && vatOfDraft(line)),
+      // Its integration takes away what the supplier's credit note does.
+      unitPrice: isIntegration() && origin.type === "TD04" ? -line.unitPrice : line.unitPrice,
       productId: product?.id,
       unitOfMeasure: line.unitOfMeasure || product?.unitOfMeasure || "pz",
       accountCode: line.accountCode || product?.accountCode,

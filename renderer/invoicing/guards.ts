@@ -1,6 +1,7 @@
 import type { Invoice } from "../../shared/contracts";
 import { localToday } from "../../shared/dates";
 import {
+  correctedInvoiceId,
   creditsAnother,
   isOwnDocument,
   issueDateRefusal,
@@ -110,7 +111,7 @@ export function renderCreditDebitNoteButtons(invoice: Invoice): Markup {
 
 /** What is credited is paid back on the invoice that the note corrects. */
 function settledDocument(invoice: Invoice): Invoice {
-  return (creditsAnother(invoice) && recordById(appState.invoices, invoice.relatedInvoiceId)) || invoice;
+  return (creditsAnother(invoice) && recordById(appState.invoices, correctedInvoiceId(invoice))) || invoice;
 }
 
 export function renderSettlementButton(document: Invoice, look = "button primary", installmentId?: string): Markup {

@@ -187,7 +187,7 @@ function startReplacement(id: string): void {
   if (!refused || !isToReplace(refused)) throw new Error("Questa fattura non e da sostituire.");
   appState.invoiceDraftType = refused.type;
   appState.invoiceDraftReplacesId = id;
-  appState.invoiceDraftRelatedInvoiceId = refused.relatedInvoiceId;
+  appState.invoiceDraftRelatedInvoiceId = refused.relatedInvoiceId ?? refused.creditedInvoiceId;
   appState.activeModal = "invoice";
 }
 

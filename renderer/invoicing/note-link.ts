@@ -1,6 +1,14 @@
 import type { Invoice } from "../../shared/contracts";
 import { formatDate } from "../../shared/format";
-import { canBeCorrectedBy, invoiceTitle, isAdjustmentNote, isRejected, namesItsInvoice } from "../../shared/invoices";
+import {
+  canBeCorrectedBy,
+  invoiceTitle,
+  isAdjustmentNote,
+  isOwnDocument,
+  isRejected,
+  namesItsInvoice,
+  standsAlone,
+} from "../../shared/invoices";
 import { descending } from "../../shared/lists";
 import { canPostOrManageInvoices } from "../records/access";
 import { recordsOfCompany } from "../records/active-client";
@@ -19,6 +27,7 @@ import { invoiceOptionLabel } from "./editor-origin";
 export function renderOrigin(invoice: Invoice): Markup {
   const { relatedInvoiceId, relatedInvoiceNumber } = invoice;
   const origin = recordById(appState.invoices, relatedInvoiceId);
+  if (standsAlone(invoice)) return renderFreeIntegration(invoice);
   const isFree = isAdjustmentNote(invoice) && !isRejected(invoice) && !(origin && namesItsInvoice(invoice, origin));
   if (isFree) return renderFreeNote(invoice, origin);
   if (!relatedInvoiceId && !relatedInvoiceNumber) return nothing;
@@ -38,10 +47,36 @@ function reference({ relatedInvoiceNumber, relatedInvoiceDate }: Invoice): strin
     .join(" del ");
 }
 
-function renderFreeNote(note: Invoice, origin: Invoice | undefined): Markup {
-  const invoices = recordsOfCompany(appState.invoices, note.companyId)
+/** Its cost would count twice beside that of the invoice to which it belongs. */
+function renderFreeIntegration(integration: Invoice): Markup {
+  const credited = recordById(appState.invoices, integration.creditedInvoiceId);
+  const received = invoicesFor(integration).filter((invoice) => !isOwnDocument(invoice));
+  if (!credited && received.length === 0) return nothing;
+  return html`
+    <section class="notice" data-key="origin">
+      <div>
+        <p>
+          <strong>Acquisto integrato</strong><br>
+          ${
+            credited
+              ? html`Riduce la ${invoiceLink(credited)}.`
+              : "Se la fattura del fornitore è tra le passive, collegala: costo e debito sono i suoi e non contano due volte."
+          }
+        </p>
+        ${!credited && canPostOrManageInvoices() && renderChoice(integration, received, undefined)}
+      </div>
+    </section>`;
+}
+
+/** The invoices that a document may correct, the newest first. */
+function invoicesFor(note: Invoice): Invoice[] {
+  return recordsOfCompany(appState.invoices, note.companyId)
     .filter((invoice) => canBeCorrectedBy(invoice, note))
     .sort(descending(({ issueDate }) => issueDate));
+}
+
+function renderFreeNote(note: Invoice, origin: Invoice | undefined): Markup {
+  const invoices = invoicesFor(note);
   const named = invoices.find(({ number }) => number === note.relatedInvoiceNumber);
   return html`
     <section class="notice" data-key="origin">

@@ -8,6 +8,7 @@ import {
   isVatRelevantInvoice,
 } from "../../shared/amounts";
 import { cashDocumentTypeLabel, cashPartyAmount, isF24, openCashAmount } from "../../shared/cash";
+import { isFlatRate } from "../../shared/companies";
 import type {
   CashLedgerDocument,
   Company,
@@ -18,7 +19,7 @@ import type {
   SettledInvoice,
 } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
-import { documentName, isFlatRateInvoice, isRejected } from "../../shared/invoices";
+import { documentName, isFlatRateInvoice, isRejected, isRevenue } from "../../shared/invoices";
 import { compareItalian, descending } from "../../shared/lists";
 import { changesResult, chargedLines, invoiceCategory, resultOfLine } from "../../shared/management";
 import { roundMoney, roundTogether, sumMoney } from "../../shared/money";
@@ -114,7 +115,7 @@ function invoiceRows(invoice: Invoice, company: Company | undefined, today: stri
     sourceId,
     date,
     dueDate,
-    type: sale ? "ricavo" : "costo",
+    type: isRevenue(invoice) ? "ricavo" : "costo",
     category,
     description: line.description,
     amount: sign * resultOfLine(invoice, line, flatRate),
@@ -142,7 +143,7 @@ const documentOfItem = remembered(
     new Map(documents.toReversed().map((document) => [document.managementItemId, document])),
 );
 
-function itemRow(item: ManagementItem, today: string): ManagementRow {
+function itemRow(item: ManagementItem, today: string, company?: Company): ManagementRow {
   const { id, companyId, date, type, category, description, amount, customerId, accountCode } = item;
   const document = documentOfItem(appState.cashDocuments).get(id);
   const isPaid = document?.paymentStatus === "pagato";
@@ -170,11 +171,11 @@ function itemRow(item: ManagementItem, today: string): ManagementRow {
     settled: roundMoney(total - open),
     open,
     overdue,
-    ...originOf(document),
+    ...originOf(document, company),
   };
 }
 
-function originOf(document: CashLedgerDocument | undefined) {
+function originOf(document: CashLedgerDocument | undefined, company: Company | undefined) {
   if (!document) {
     const unknown = "Da verificare";
     return {
@@ -185,7 +186,8 @@ function originOf(document: CashLedgerDocument | undefined) {
     };
   }
   const { id, type, attachmentName, deductible } = document;
-  const { costDeductibilityPercent: cost, vatRecoverabilityPercent: vat } = document;
+  const { costDeductibilityPercent: cost } = document;
+  const vat = isFlatRate(company, document.date) ? 0 : document.vatRecoverabilityPercent;
   return {
     documentLabel: `${cashDocumentTypeLabel(type)} ${attachmentName || id.slice(0, 8)}`,
     protocol: (isF24(document) && document.f24Protocol) || "-",
@@ -228,7 +230,7 @@ const allRows = remembered(
   ): ManagementRow[] =>
     [
       ...invoices.flatMap((invoice) => invoiceRows(invoice, company, today)),
-      ...items.map((item) => itemRow(item, today)),
+      ...items.map((item) => itemRow(item, today, company)),
       ...assetCosts.map((cost) => assetRow(cost, today)),
     ].sort((left, right) => newestFirst(left, right) || compareItalian(left.description, right.description)),
 );

@@ -1,7 +1,7 @@
 import { isOverdue, isOwed } from "../../shared/amounts";
 import type { CashLedgerDocument, Invoice } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
-import { isRejected } from "../../shared/invoices";
+import { addsOnlyVat, creditsAnother, isRejected } from "../../shared/invoices";
 import type { Tone } from "../ui/components";
 import { invoiceResidual, isOpenItem, listOpenInstallments, settledAmountForInvoice } from "./receivables";
 
@@ -15,8 +15,8 @@ export function invoicePaymentStatus(invoice: Invoice): InvoicePaymentStatus {
   const sale = invoice.cycle === "attiva";
   if (isOpenItem(invoice) && invoiceResidual(invoice) < 0) return { label: "Da rimborsare", tone: "amber" };
   if (!isOwed(invoice) && !isRejected(invoice)) return { label: "Non ancora dovuta", tone: "blue" };
-  if (invoice.type === "TD04") return { label: "Stornato / nota di credito", tone: "blue" };
-  if (isRejected(invoice)) return { label: "Non dovuta", tone: "blue" };
+  if (invoice.type === "TD04" || creditsAnother(invoice)) return { label: "Stornato / nota di credito", tone: "blue" };
+  if (isRejected(invoice) || addsOnlyVat(invoice)) return { label: "Non dovuta", tone: "blue" };
   if (invoiceResidual(invoice) <= 0) return { label: sale ? "Incassato" : "Pagato", tone: "green" };
   const today = todayUtc();
   const isPaidInPart = settledAmountForInvoice(invoice) > 0;

@@ -1,6 +1,7 @@
 import {
   canPostInvoiceAccounting,
   isOverdue,
+  isOwed,
   type OpenInstallment,
   openAmount,
   openInstallments,
@@ -8,7 +9,6 @@ import {
 import { cashPartyAmount, openCashAmount } from "../../shared/cash";
 import type { CashLedgerDocument, Invoice, SettledInvoice } from "../../shared/contracts";
 import { formatEuro } from "../../shared/format";
-import { isRejected } from "../../shared/invoices";
 import { ascending } from "../../shared/lists";
 import { roundMoney, sumMoney } from "../../shared/money";
 import { remembered } from "../../shared/remember";
@@ -56,7 +56,7 @@ export function listInstallmentsBeforeNotes(invoice: Invoice): OpenInstallment[]
 
 /** What the journal has open on it: to be collected or paid or, below zero, to be paid back. */
 export function isOpenItem(invoice: Invoice): boolean {
-  return (invoice.accountingMovementId !== undefined || isRejected(invoice)) && invoiceResidual(invoice) !== 0;
+  return (invoice.accountingMovementId !== undefined || !isOwed(invoice)) && invoiceResidual(invoice) !== 0;
 }
 
 /** What stands beside a figure of open items: the invoices that are owed as well, though the journal lacks them. */

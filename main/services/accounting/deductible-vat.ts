@@ -1,7 +1,13 @@
 import { deductibleShare, linePrice } from "../../../shared/amounts";
 import type { Commands, Invoice, InvoiceLine, Scope, Snapshot } from "../../../shared/contracts";
 import { proposedShare, withShares } from "../../../shared/deductibility";
-import { documentName, invoiceTitle, isAdjustmentNote, isFlatRateInvoice, isRejected } from "../../../shared/invoices";
+import {
+  correctedInvoiceId,
+  documentName,
+  invoiceTitle,
+  isFlatRateInvoice,
+  isRejected,
+} from "../../../shared/invoices";
 import { differs, isPercentage } from "../../../shared/money";
 import { closedLiquidation } from "../../../shared/vat";
 import { reading, recordById } from "../../storage/draft";
@@ -31,7 +37,7 @@ export function setDeductibleVat(
   const company = recordById(reading(draft.companies), invoice.companyId)!;
   const corrected = reading(recordById(draft.invoices, invoiceId)!);
   const notes = recordsOfCompany(reading(draft.invoices), invoice.companyId).filter(
-    (note) => isAdjustmentNote(note) && note.relatedInvoiceId === invoiceId && !isRejected(note),
+    (note) => correctedInvoiceId(note) === invoiceId && !isRejected(note),
   );
   for (const { id } of notes.filter((note) => !closedPeriodOf(draft, note))) {
     changeShares(

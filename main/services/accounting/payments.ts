@@ -1,4 +1,4 @@
-import { openInstallments, refundCause, sidesOf } from "../../../shared/amounts";
+import { isOwed, openInstallments, refundCause, sidesOf } from "../../../shared/amounts";
 import type { AccountingMovement, Invoice, Scope, Settlement, Snapshot } from "../../../shared/contracts";
 import { isValidIsoDate, latest } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
@@ -144,9 +144,13 @@ function assertCanBeSettled(data: Snapshot, invoice: Invoice, date: string): voi
   }
 }
 
-/** The posting of a refused invoice was reversed: what was collected on it can still be paid back. */
+/**
+ * The posting of a refused invoice was reversed: what was collected on it can still be paid back, also while the one in
+ * its place waits to be sent.
+ */
 export function isInBooks(data: Snapshot, invoice: Invoice): boolean {
-  return isRejected(invoice) || recordById(reading(data.movements), invoice.accountingMovementId) !== undefined;
+  if (isRejected(invoice) || recordById(reading(data.movements), invoice.accountingMovementId)) return true;
+  return !isOwed(invoice) && invoiceResidual(data, invoice) !== 0;
 }
 
 /** Before the journal holds a note, its customer is owed nothing there. */

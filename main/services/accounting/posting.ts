@@ -18,14 +18,16 @@ import type {
 } from "../../../shared/contracts";
 import {
   addsOnlyVat,
+  correctedInvoiceId,
   documentName,
-  isAdjustmentNote,
   isFlatRateInvoice,
   isOwnDocument,
   isRejected,
+  isRevenue,
+  isToItself,
   standingInvoice,
 } from "../../../shared/invoices";
-import { chargeAccounts } from "../../../shared/management";
+import { bookedLines, chargeAccounts } from "../../../shared/management";
 import { sumMoney } from "../../../shared/money";
 import { accountingProtocol, invoiceRegistration, registrationFields } from "../../../shared/registration";
 import { standing } from "../../../shared/reversal";
@@ -143,7 +145,7 @@ function invoiceMovement(data: Snapshot, invoice: Invoice, createdAt: string): A
 
 /** The document's parts on one side, its counterparty on the other; a credit note has them the other way round. */
 function invoiceMovementLines(data: Snapshot, invoice: Invoice, creditNote: boolean): MovementLine[] {
-  const purchase = invoice.cycle === "passiva";
+  const purchase = !isRevenue(invoice);
   const parts = documentEntries(data, invoice);
   const party = partyEntries(data, invoice);
   const [partLine, partyLine] = purchase === creditNote ? [creditLine, debitLine] : [debitLine, creditLine];
@@ -160,9 +162,9 @@ function documentEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
   const outputVat = { accountCode: company?.defaultVatAccount || accounts.outputVat, description: "IVA a debito" };
   const ownVat = flatRate ? { ...outputVat, accountCode: accounts.vatToLiquidate } : outputVat;
 
-  const purchase = invoice.cycle === "passiva";
+  const purchase = !isRevenue(invoice);
   const price = (line: Omit<InvoiceLine, "description">) => linePrice(invoice, line, flatRate);
-  const lines = invoice.lines.map((line) => ({
+  const lines = bookedLines(invoice).map((line) => ({
     accountCode: line.accountCode?.trim() || lineAccount,
     description: line.description,
     amount: price(line),
@@ -179,7 +181,7 @@ function documentEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
       },
       {
         ...(purchase ? inputVat : outputVat),
-        amount: flatRate ? 0 : imposta - (purchase ? undeductedVat(invoice) : 0),
+        amount: flatRate || isToItself(invoice) ? 0 : imposta - (purchase ? undeductedVat(invoice) : 0),
       },
       { ...ownVat, amount: purchase ? -vatPaidByBuyer(invoice) : 0 },
       { ...stampDuty, amount: addsOnlyVat(invoice) ? 0 : bolloAmount },
@@ -220,7 +222,7 @@ function partyEntries(data: Snapshot, invoice: Invoice): MovementEntry[] {
 /** A note changes what is owed on the invoice that it corrects, or on the one that has replaced it. */
 function invoiceOnWhichIsOwed(data: Snapshot, invoice: Invoice): Invoice {
   const invoices = reading(data.invoices);
-  const corrected = isAdjustmentNote(invoice) && recordById(invoices, invoice.relatedInvoiceId);
+  const corrected = recordById(invoices, correctedInvoiceId(invoice));
   return corrected ? standingInvoice(invoices, corrected) : invoice;
 }
 

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import {
   accountingMovementAmount,
-  invoicePayableAmount,
+  amountOnAccount,
   isInvoiceSettlementMovement,
   refundCause,
 } from "../../../shared/amounts";
@@ -20,7 +20,7 @@ import type {
 } from "../../../shared/contracts";
 import { isAssetPurchase } from "../../../shared/fixed-assets";
 import { formatDate, formatEuro } from "../../../shared/format";
-import { creditsAnother, documentName, standingInvoice } from "../../../shared/invoices";
+import { correctedInvoiceId, creditsAnother, documentName, standingInvoice } from "../../../shared/invoices";
 import { exceeds } from "../../../shared/money";
 import { accountingProtocol, invoiceRegistration, registrationFields } from "../../../shared/registration";
 import { standing, stands } from "../../../shared/reversal";
@@ -90,17 +90,17 @@ function assertNothingRestsOn(data: Snapshot, movement: AccountingMovement): voi
   const [movements, invoices] = [standing(reading(data.movements)), reading(data.invoices)];
   const invoice = invoices.find(({ accountingMovementId }) => accountingMovementId === movement.id);
   if (invoice) {
-    const { id, relatedInvoiceId, cycle } = invoice;
+    const { id, cycle } = invoice;
     const payments = movements.filter((one) => one.invoiceId === id && isInvoiceSettlementMovement(one));
     assertNone(
       payments,
       `Sulla fattura ${documentName(invoice)} risultano ${cycle === "attiva" ? "incassi" : "pagamenti"}`,
     );
     // What a credit note leaves to be paid back is paid back on its invoice, and may still be open.
-    const corrected = creditsAnother(invoice) ? recordById(invoices, relatedInvoiceId) : undefined;
-    const isRefunded = corrected && exceeds(invoiceResidual(data, corrected) + invoicePayableAmount(invoice), 0);
+    const corrected = creditsAnother(invoice) ? recordById(invoices, correctedInvoiceId(invoice)) : undefined;
+    const isRefunded = corrected && exceeds(invoiceResidual(data, corrected) - amountOnAccount(invoice), 0);
     const refunds = movements.filter(
-      (one) => isRefunded && one.invoiceId === relatedInvoiceId && one.cause === refundCause,
+      (one) => isRefunded && one.invoiceId === corrected.id && one.cause === refundCause,
     );
     assertNone(refunds, `La nota di credito ${documentName(invoice)} e gia stata rimborsata`);
   }
@@ -156,7 +156,7 @@ export function takeBack(
 function followReplacement(draft: Snapshot, scope: Scope, { invoiceId }: AccountingMovement): void {
   const invoices = reading(draft.invoices);
   const document = recordById(invoices, invoiceId);
-  const invoice = document && creditsAnother(document) ? recordById(invoices, document.relatedInvoiceId) : document;
+  const invoice = document && creditsAnother(document) ? recordById(invoices, correctedInvoiceId(document)) : document;
   if (invoice) moveToNewCustomer(draft, scope, standingInvoice(invoices, invoice));
 }
 

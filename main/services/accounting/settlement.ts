@@ -1,5 +1,6 @@
 import {
   accountingMovementAmount,
+  amountOnAccount,
   invoicePayableAmount,
   isInvoiceSettlementMovement,
   type OpenInstallment,
@@ -20,7 +21,7 @@ import type {
 } from "../../../shared/contracts";
 import { latest } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
-import { creditsAnother, isReplaced } from "../../../shared/invoices";
+import { correctedInvoiceId, creditsAnother, isReplaced } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { differs, exceeds, roundMoney, sumMoney } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
@@ -54,9 +55,9 @@ interface Credit {
 
 function creditsOf(note: Invoice): Credit[] {
   const others = (note.otherCredits ?? []).filter(({ invoiceId }) => invoiceId);
-  const rest = roundMoney(invoicePayableAmount(note) - sumMoney(others, ({ amount }) => amount));
+  const rest = roundMoney(-amountOnAccount(note) - sumMoney(others, ({ amount }) => amount));
   return [
-    { note, invoiceId: note.relatedInvoiceId, amount: rest },
+    { note, invoiceId: correctedInvoiceId(note), amount: rest },
     ...others.map(({ invoiceId, amount }) => ({ note, invoiceId, amount })),
   ];
 }
@@ -66,8 +67,8 @@ const creditsByInvoice = remembered((invoices: Invoice[]) =>
   groupBy(
     invoices
       .filter(
-        ({ type, state, sdiState, accountingMovementId }) =>
-          type === "TD04" &&
+        ({ type, creditedInvoiceId, state, sdiState, accountingMovementId }) =>
+          (type === "TD04" || creditedInvoiceId) &&
           state !== "archiviata" &&
           state !== "scartata" &&
           (accountingMovementId || sdiState === "inviata" || sdiState === "consegnata"),
@@ -118,7 +119,7 @@ export function creditNotesOn(data: Settled, invoiceId: string): Invoice[] {
  * several invoices of a note that money belongs to the related one.
  */
 export function documentsOf(data: Pick<Snapshot, "invoices">, invoiceId: string): string[] {
-  const notes = creditsOn(data, invoiceId).filter((credit) => credit.invoiceId === credit.note.relatedInvoiceId);
+  const notes = creditsOn(data, invoiceId).filter((credit) => credit.invoiceId === correctedInvoiceId(credit.note));
   return withReplaced(data, invoiceId).concat(notes.map(({ note }) => note.id));
 }
 

@@ -19,10 +19,15 @@ export function buildRegimeControls(data: Books, companyId: string, year: number
   const documents = recordsOfCompany(data.cashLedgerDocuments, companyId).filter(({ date }) => ofYear(date));
   const movements = standing(recordsOfCompany(data.movements, companyId)).filter(({ date }) => ofYear(date)).length;
   const liquidations = recordsOfCompany(data.vatLiquidations, companyId).filter(({ period }) => ofYear(period)).length;
-  const lines = recordsOfCompany(data.invoices, companyId).flatMap((invoice) =>
-    ofYear(invoice.issueDate) && !isRejected(invoice) ? invoice.lines : [],
+  const invoices = recordsOfCompany(data.invoices, companyId).filter(
+    (invoice) => ofYear(invoice.issueDate) && !isRejected(invoice),
   );
-  const withVat = lines.filter(({ vatRate }) => vatRate > 0).length + documents.filter(carriesVat).length;
+  // What suppliers charge is right under any regime.
+  const isJudged = (isSale: boolean) => isSale || regime !== "forfettario";
+  const lines = invoices.flatMap((invoice) => (isJudged(invoice.cycle === "attiva") ? invoice.lines : []));
+  const withVat =
+    lines.filter(({ vatRate }) => vatRate > 0).length +
+    documents.filter((document) => isJudged(document.direction === "entrata") && carriesVat(document)).length;
   return [
     ...(lacksFiscalData(company) ? [missingData] : []),
     regime === "forfettario" ? flatRateControl(withVat, liquidations) : vatControl(regime, withVat, liquidations),

@@ -4,11 +4,12 @@ import {
   onlyMovesMoney,
   usualVatRecoverability,
 } from "../../../shared/cash";
+import { isFlatRate } from "../../../shared/companies";
 import type { CashLedgerDocument, CashLedgerPayload, Scope, Snapshot } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
 import { isPercentage, isPositiveAmount } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
-import { reading } from "../../storage/draft";
+import { reading, recordById } from "../../storage/draft";
 import { assertMoved, storeMovement } from "../accounting/movements";
 import { sentAttachment } from "../common/attachments";
 import { companyCounterparty } from "../common/counterparties";
@@ -108,7 +109,10 @@ export function commonFields(
     withholding: Boolean(payload.withholding),
     asset: Boolean(payload.asset),
     foreignDocument: Boolean(payload.foreignDocument),
-    professionalControls: buildFiscalCaseControls(payload),
+    professionalControls: buildFiscalCaseControls(
+      payload,
+      isFlatRate(recordById(reading(data.companies), companyId), payload.date),
+    ),
     ...sentAttachment(payload),
     notes: filledText(payload.notes),
     risk: assessCashLedgerRisk({ ...payload, id }, data, companyId),

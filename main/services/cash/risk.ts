@@ -26,8 +26,11 @@ import { reading, recordById } from "../../storage/draft";
 import { isF24Confirmed } from "../common/workflows";
 import { lacksFiscalData } from "../registries/missing-data";
 
+const undeducted =
+  "La scrittura rileva l'IVA a debito come costo, senza aumentare il debito verso il fornitore: nel regime forfettario non si detrae.";
+
 /** What the posting did for each special case of a document, and what a professional still has to check. */
-export function buildFiscalCaseControls(payload: CashLedgerPayload): FiscalCaseControl[] {
+export function buildFiscalCaseControls(payload: CashLedgerPayload, flatRate: boolean): FiscalCaseControl[] {
   const { amount, vat } = cashLedgerAmounts(payload);
   const cases: (Omit<FiscalCaseControl, "id"> | false | undefined)[] = [
     payload.reverseCharge && {
@@ -35,7 +38,9 @@ export function buildFiscalCaseControls(payload: CashLedgerPayload): FiscalCaseC
       severity: "critical",
       title: "Reverse charge da verificare",
       detail: `Imponibile ${formatEuro(amount)} e IVA figurativa ${formatEuro(vat)}.`,
-      accountingHint: "La scrittura rileva IVA a credito e IVA a debito senza aumentare il debito verso il fornitore.",
+      accountingHint: flatRate
+        ? undeducted
+        : "La scrittura rileva IVA a credito e IVA a debito senza aumentare il debito verso il fornitore.",
       action: "Controlla tipo documento, natura IVA e integrazione/autofattura prima della chiusura.",
     },
     payload.splitPayment && {
@@ -71,7 +76,7 @@ export function buildFiscalCaseControls(payload: CashLedgerPayload): FiscalCaseC
       severity: "critical",
       title: "Documento estero",
       detail: `Operazione estera per ${formatEuro(amount)} con IVA figurativa ${formatEuro(vat)} se indicata.`,
-      accountingHint: "La scrittura separa IVA a credito e debito come integrazione/estero.",
+      accountingHint: flatRate ? undeducted : "La scrittura separa IVA a credito e debito come integrazione/estero.",
       action: "Verifica TD17/TD18/TD19, esterometro, autofattura o integrazione prima della chiusura.",
     },
   ];

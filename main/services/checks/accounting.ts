@@ -7,7 +7,14 @@ import {
 } from "../../../shared/amounts";
 import type { AccountingMovement, Company, Invoice, LedgerAccount } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { addsOnlyVat, creditsAnother, documentName, isFlatRateInvoice, isRejected } from "../../../shared/invoices";
+import {
+  addsOnlyVat,
+  creditsAnother,
+  documentName,
+  integratesPurchase,
+  isFlatRateInvoice,
+  isRejected,
+} from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { differs, exceeds, roundMoney, sumMoney } from "../../../shared/money";
 import { remembered } from "../../../shared/remember";
@@ -134,7 +141,7 @@ function checkSettlements(
   }
   // What a note has credited since is no mistake: it stands among the open items until it is paid back.
   const paid = paidOn(invoice);
-  const payable = invoicePayableAmount(invoice);
+  const payable = Math.max(0, invoicePayableAmount(invoice));
   if (isRejected(invoice) || !exceeds(paid, payable)) return [];
   return [
     {
@@ -199,11 +206,12 @@ function checkInvoice(
   ];
 }
 
-/** What the posting of an invoice moves: its total, and on both sides what discounts take off. */
+/** What the posting of an invoice moves: its total, and on both sides what is below zero. */
 function postedAmount(invoice: Invoice, flatRate: boolean): number {
   const { totale, imposta, lines, discount = 0, cycle } = invoice;
   const prices = lines.map((line) => linePrice(invoice, line, flatRate));
   const vat = flatRate ? 0 : cycle === "passiva" ? deductedVat(invoice) : imposta;
-  const charged = addsOnlyVat(invoice) ? Math.max(0, imposta) : totale;
-  return roundMoney(charged - sumMoney([...prices, vat, -discount], (amount) => Math.min(0, amount)));
+  const charged = addsOnlyVat(invoice) ? imposta : totale;
+  const owed = integratesPurchase(invoice) ? [invoicePayableAmount(invoice), imposta] : [];
+  return roundMoney(charged - sumMoney([...prices, vat, -discount, ...owed], (amount) => Math.min(0, amount)));
 }

@@ -1,7 +1,7 @@
 import { isEconomicallyRelevantInvoice } from "../../../shared/amounts";
 import type { CompanySelection, DashboardFigures, Scope, Snapshot } from "../../../shared/contracts";
 import { latest, monthLabel, todayUtc } from "../../../shared/dates";
-import { isFlatRateInvoice, isRejected, isToReplace } from "../../../shared/invoices";
+import { isFlatRateInvoice, isRejected, isRevenue, isToReplace } from "../../../shared/invoices";
 import { resultAsBooked } from "../../../shared/management";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { vatLeft } from "../../../shared/vat";
@@ -25,7 +25,7 @@ const figuresOfMonth = companyFigures(bookCollections, (data, companyId, period:
   const drafts = invoices.filter(
     (invoice) =>
       invoice.issueDate.startsWith(period) &&
-      invoice.cycle === "attiva" &&
+      isRevenue(invoice) &&
       !isEconomicallyRelevantInvoice(invoice) &&
       !isRejected(invoice),
   );

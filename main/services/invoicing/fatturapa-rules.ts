@@ -11,7 +11,13 @@ import type {
 } from "../../../shared/contracts";
 import { isValidIsoDate, localToday } from "../../../shared/dates";
 import { invoiceTypes, paymentModes, paymentTerms, vatNatures } from "../../../shared/fiscal-catalogs";
-import { isAdjustmentNote, isOwnDocument, issueDateRefusal, partyRefusal } from "../../../shared/invoices";
+import {
+  integratesPurchase,
+  isAdjustmentNote,
+  isOwnDocument,
+  issueDateRefusal,
+  partyRefusal,
+} from "../../../shared/invoices";
 import { agree, isAmount, sumMoney } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 
@@ -134,14 +140,15 @@ function documentRules(invoice: Invoice): Rule[] {
   ];
 }
 
-/** What was issued elsewhere may show its discounts as lines below zero, and has been taken that way. */
+/** What was issued elsewhere may show its discounts as lines below zero, and a credit is integrated that way. */
 function lineRules(
-  { sdiState }: Invoice,
+  invoice: Invoice,
   { description, quantity, unitPrice, vatRate, vatNature }: InvoiceLine,
   index: number,
 ): Rule[] {
   const line = `righe[${index + 1}]`;
-  const isPrice = sdiState === "consegnata" ? Number.isFinite(unitPrice) : isAmount(unitPrice);
+  const mayBeNegative = invoice.sdiState === "consegnata" || integratesPurchase(invoice);
+  const isPrice = mayBeNegative ? Number.isFinite(unitPrice) : isAmount(unitPrice);
   return [
     [!filledText(description), `${line}.descrizione`, "Descrizione riga obbligatoria."],
     [!(quantity > 0), `${line}.quantita`, "Quantita riga positiva obbligatoria."],

@@ -246,7 +246,7 @@ function vatSummary(row: VatSummaryRow): Element {
 }
 
 function payment(invoice: Invoice): Part {
-  if (addsOnlyVat(invoice)) return undefined;
+  if (addsOnlyVat(invoice) || invoiceNetAmount(invoice) < 0) return undefined;
   const { installments, dueDate, paymentMode, paymentTerms, iban } = invoice;
   const payments = installments?.length ? installments : [{ dueDate, amount: invoiceNetAmount(invoice) }];
   const details = payments.map(

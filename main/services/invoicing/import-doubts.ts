@@ -1,7 +1,7 @@
 import { isTaxNumber, withoutCountry } from "../../../shared/companies";
 import type { Company, InvoiceFile, Scope, Snapshot } from "../../../shared/contracts";
 import { formatDate } from "../../../shared/format";
-import { invoiceTitle, isRejected } from "../../../shared/invoices";
+import { invoiceTitle, isRejected, isToItself } from "../../../shared/invoices";
 import { closeSentence } from "../../../shared/text";
 import { recordsOfCompany } from "../../storage/remember";
 import { primaryCompany } from "../common/company-scope";
@@ -46,7 +46,7 @@ function earlierImport(
       invoice.year === Number(issueDate.slice(0, 4)) &&
       invoice.type === type &&
       invoice.cycle === cycle &&
-      parties.has(invoice.customerId) &&
+      (isToItself(invoice) || parties.has(invoice.customerId)) &&
       !isRejected(invoice),
   );
   if (!earlier) return undefined;

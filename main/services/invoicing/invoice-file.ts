@@ -1,6 +1,6 @@
 import type { InvoiceCycle, InvoiceFile } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
-import { integratesPurchase } from "../../../shared/invoices";
+import { integratesPurchase, isToItself } from "../../../shared/invoices";
 import { filledText } from "../../../shared/text";
 import { type ParsedFatturaPa, type ParsedFatturaPaParty, parseFatturaPaXml } from "./fatturapa-reader";
 import { invoiceXml } from "./signed-file";
@@ -21,7 +21,8 @@ export function readInvoiceFile({ xml: given, cycle: requestedCycle }: InvoiceFi
   const xml = invoiceXml(given);
   const documents = parseFatturaPaXml(xml);
   documents.forEach(assertBookable);
-  const isSale = requestedCycle === "attiva" && !documents.some(integratesPurchase);
+  const isOwn = documents.some(({ type }) => isToItself({ type, cycle: "attiva" }));
+  const isSale = isOwn || (requestedCycle === "attiva" && !documents.some(integratesPurchase));
   const [{ customer, supplier }] = documents as [ParsedFatturaPa];
   const [own, party] = isSale ? [supplier, customer] : [customer, supplier];
   return { documents, cycle: isSale ? "attiva" : "passiva", own, party, xmlHash: calculateXmlHash(xml) };

@@ -1,10 +1,16 @@
 import { randomUUID } from "node:crypto";
 import { accounts } from "../../../shared/accounts";
-import { deductedVat, overaskedPayment } from "../../../shared/amounts";
+import { calculateTotals, deductedVat, overaskedPayment } from "../../../shared/amounts";
 import type { Commands, Company, ImportedInvoice, Invoice, Scope, Snapshot } from "../../../shared/contracts";
 import { proposedShare, withShares } from "../../../shared/deductibility";
 import { formatEuro } from "../../../shared/format";
-import { addsOnlyVat, invoiceTitle, isAdjustmentNote, isFlatRateInvoice } from "../../../shared/invoices";
+import {
+  addsOnlyVat,
+  correctedInvoiceId,
+  integratesPurchase,
+  invoiceTitle,
+  isFlatRateInvoice,
+} from "../../../shared/invoices";
 import { differs } from "../../../shared/money";
 import { closeSentence } from "../../../shared/text";
 import { reading } from "../../storage/draft";
@@ -19,7 +25,7 @@ import { doubtsAbout } from "./import-doubts";
 import { takeOverCounterparty } from "./import-parties";
 import { type InvoiceFileContent, readInvoiceFile } from "./invoice-file";
 import { normalizeInvoiceInstallments, nothingToPay } from "./invoice-rules";
-import { linkWaitingNotes, namedInvoice } from "./note-links";
+import { linksOfIntegration, linkWaitingNotes, namedInvoice } from "./note-links";
 
 /** Where the lines of an imported document are booked, and what its other party is to the company. */
 const cycles = {
@@ -74,7 +80,7 @@ export async function importXml(
     const origin = { companyId, customerId: counterparty.id, cycle, xmlHash };
     const invoices = importedInvoices(draft, company, file, origin);
     draft.invoices.unshift(...invoices.toReversed());
-    linkWaitingNotes(draft, invoices);
+    linkWaitingNotes(draft, scope, invoices);
 
     const { flow, role } = cycles[cycle];
     for (const [place, { id }] of invoices.entries()) {
@@ -99,11 +105,16 @@ function importedInvoices(
   const invoices: Invoice[] = [];
   for (const document of documents) {
     const others = [...invoices, ...known];
-    const related = namedInvoice(others, { ...document, ...origin });
+    const { imponibile } = calculateTotals(document.lines, 0, document.pensionFund);
+    const referring = { ...document, ...origin, imponibile };
+    const links = integratesPurchase(referring)
+      ? linksOfIntegration(others, referring)
+      : { relatedInvoiceId: namedInvoice(others, referring)?.id };
     const { type, issueDate, number } = document;
     const id = contentId(others, "imported", companyId, cycle, party.vat, party.name, type, issueDate, number);
-    const invoice = importedInvoice(document, { ...origin, id, relatedInvoiceId: related?.id });
-    const shareOf = proposedShare(company, reading(data.accounts), isAdjustmentNote(invoice) ? related : undefined);
+    const invoice = importedInvoice(document, { ...origin, ...links, id });
+    const corrected = others.find((one) => one.id === correctedInvoiceId(invoice));
+    const shareOf = proposedShare(company, reading(data.accounts), corrected);
     invoices.push(cycle === "passiva" ? withShares(invoice, shareOf) : invoice);
   }
   return invoices;
@@ -130,24 +141,29 @@ function deductedInPart(company: Company, invoice: Invoice): string | undefined 
   return `Secondo le regole fiscali dell'azienda si detraggono ${formatEuro(deducted)} di IVA su ${formatEuro(imposta)}: se non e cosi, correggilo nel dettaglio.`;
 }
 
-type Origin = Pick<Invoice, "id" | "companyId" | "customerId" | "cycle" | "xmlHash" | "relatedInvoiceId">;
+type Origin = Pick<
+  Invoice,
+  "id" | "companyId" | "customerId" | "cycle" | "xmlHash" | "relatedInvoiceId" | "creditedInvoiceId"
+>;
 
 function importedInvoice(document: ParsedFatturaPa, origin: Origin): Invoice {
   const { issueDate, type, relatedInvoices } = document;
-  const { id, relatedInvoiceId } = origin;
+  const { id, cycle, relatedInvoiceId, creditedInvoiceId } = origin;
   const others = relatedInvoices.slice(1);
   const { accountCode, costCenterCode } = cycles[origin.cycle];
   const lines = document.lines.map((line) => ({ id: randomUUID(), ...line, accountCode, costCenterCode }));
-  const { payments, amountDue, ...amounts } = importedAmounts(document, { type, relatedInvoiceId, lines });
+  const { payments, amountDue, ...amounts } = importedAmounts(document, { type, cycle, relatedInvoiceId, lines });
 
-  const isOwed = !addsOnlyVat({ type, relatedInvoiceId }) && !(amounts.discount && amountDue === 0);
+  // A supplier's credit is integrated with amounts below zero.
+  const isCredit = integratesPurchase({ type, cycle }) && amountDue < 0;
+  const isOwed = !addsOnlyVat({ type, cycle, relatedInvoiceId }) && !isCredit && !(amounts.discount && amountDue === 0);
   if (isOwed && amountDue <= 0) {
     throw new Error(
       `XML FatturaPA non importabile: il netto da pagare del documento ${document.number} (${formatEuro(amountDue)}) deve essere maggiore di zero.`,
     );
   }
   const installments = !isOwed
-    ? nothingToPay(id, document.dueDate)
+    ? nothingToPay(id, document.dueDate, amountDue)
     : normalizeInvoiceInstallments(payments, id, issueDate, document.dueDate, amountDue);
   const now = new Date().toISOString();
   return {
@@ -165,6 +181,7 @@ function importedInvoice(document: ParsedFatturaPa, origin: Origin): Invoice {
     paymentTerms: document.paymentTerms,
     causale: document.causale,
     relatedInvoiceId,
+    creditedInvoiceId,
     relatedInvoiceNumber: document.relatedInvoiceNumber,
     relatedInvoiceDate: document.relatedInvoiceDate,
     otherCredits: type === "TD04" && others.length > 0 ? others.map((one) => ({ ...one, amount: 0 })) : undefined,

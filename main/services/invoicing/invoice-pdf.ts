@@ -130,9 +130,14 @@ function describePayable(invoice: Invoice): string[] {
   return [
     ...describeAmount("Ritenuta", withheld),
     ...describeAmount("IVA versata dall'acquirente", vatOfBuyer),
-    ...describeAmount(addsOnlyVat(invoice) ? "Gia dovuto per la fattura collegata" : "Sconto o arrotondamento", rest),
+    ...describeAmount(reasonOfRest(invoice), rest),
     `Netto da pagare: ${formatEuro(payable)}`,
   ];
+}
+
+function reasonOfRest(invoice: Invoice): string {
+  if (isToItself(invoice)) return "Senza incasso";
+  return addsOnlyVat(invoice) ? "Gia dovuto per la fattura collegata" : "Sconto o arrotondamento";
 }
 
 /** The heading names only the last day of a plan. */

@@ -37,9 +37,9 @@ export function normalizeInvoiceInstallments(
   return installments;
 }
 
-/** The plan of a document that owes its party nothing. */
-export function nothingToPay(invoiceId: string, dueDate: string): InvoiceInstallment[] {
-  return [{ id: `${invoiceId}-rata-1`, dueDate, amount: 0 }];
+/** The plan of a document that owes its party nothing, or gets something back. */
+export function nothingToPay(invoiceId: string, dueDate: string, amount = 0): InvoiceInstallment[] {
+  return [{ id: `${invoiceId}-rata-1`, dueDate, amount }];
 }
 
 // Numbering

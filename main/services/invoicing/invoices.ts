@@ -13,8 +13,10 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { proposedShare, withShares } from "../../../shared/deductibility";
+import { integrationLinks } from "../../../shared/integrations";
 import { draftFault } from "../../../shared/invoice-draft";
 import {
+  acceptsNotes,
   addsOnlyVat,
   compareInvoiceDocumentsNewestFirst,
   integratesPurchase,
@@ -101,7 +103,6 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
   if (isAdjustmentNote(payload)) assertOriginOfNote(origin, payload.customerId);
   const corrected = isAdjustmentNote(payload) ? origin : undefined;
   const purchase = integratesPurchase(payload);
-  if (purchase && origin) assertReceivedFrom(origin, payload.customerId);
   const regimeFiscale = corrected?.regimeFiscale;
   assertVatOfRegime(company, { ...payload, regimeFiscale, relatedInvoiceDate: corrected?.issueDate });
   assertKnownAccountCodes(
@@ -116,22 +117,36 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
   const lines = withVatByRate(purchase ? withoutRevenueAccounts(draft, newLines) : newLines, pensionFund);
   const totals = calculateTotals(lines, bolloAmount, pensionFund);
   if (type === "TD04" && origin) assertCreditNoteCapacity(draft, origin, totals.totale);
-  const charged = { type, relatedInvoiceId: origin?.id, lines, withholding, pensionFund, ...totals };
+  const isCredit = totals.imponibile < 0;
+  if (purchase && origin) assertReceivedFrom(origin, payload.customerId, isCredit);
+  const links = purchase
+    ? integrationLinks(recordsOfCompany(reading(draft.invoices), companyId), { ...payload, ...totals }, origin)
+    : { relatedInvoiceId: origin?.id };
+  const charged = {
+    type,
+    cycle: purchase ? "passiva" : "attiva",
+    ...links,
+    lines,
+    withholding,
+    pensionFund,
+    ...totals,
+  } as const;
   const amountDue = partyAmount(charged);
-  if (amountDue < 0) throw new Error("La ritenuta non puo superare il totale del documento.");
+  if (amountDue < 0 && !isCredit) throw new Error("La ritenuta non puo superare il totale del documento.");
 
   const year = Number(issueDate.slice(0, 4));
   const { id, number } = numbered(draft, companyId, year, refused);
-  const installments = addsOnlyVat(charged)
-    ? nothingToPay(id, payload.dueDate)
-    : normalizeInvoiceInstallments(payload.installments, id, issueDate, payload.dueDate, amountDue);
+  const installments =
+    addsOnlyVat(charged) || isCredit
+      ? nothingToPay(id, payload.dueDate, amountDue)
+      : normalizeInvoiceInstallments(payload.installments, id, issueDate, payload.dueDate, amountDue);
   const now = new Date().toISOString();
   const invoice: Invoice = {
     id,
     companyId,
     customerId: payload.customerId,
     supplierName: purchase ? party.denominazione : undefined,
-    cycle: purchase ? "passiva" : "attiva",
+    cycle: charged.cycle,
     number,
     year,
     issueDate,
@@ -140,7 +155,7 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
     paymentMode: payload.paymentMode,
     paymentTerms: payload.paymentTerms,
     causale: payload.causale,
-    relatedInvoiceId: origin?.id,
+    ...links,
     relatedInvoiceNumber: origin?.number,
     relatedInvoiceDate: origin?.issueDate,
     regimeFiscale,
@@ -158,7 +173,9 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
     createdAt: now,
     updatedAt: now,
   };
-  const document = purchase ? withShares(invoice, proposedShare(reading(company), reading(draft.accounts))) : invoice;
+  const credited = recordById(reading(draft.invoices), links.creditedInvoiceId);
+  const shareOf = proposedShare(reading(company), reading(draft.accounts), credited);
+  const document = purchase ? withShares(invoice, shareOf) : invoice;
   draft.invoices.unshift(document);
   recordById(draft.customers, party.id)!.kind = kindWith(party.kind, purchase ? "fornitore" : "cliente");
   if (refused) {
@@ -211,8 +228,10 @@ function assertOriginOfNote(origin: Invoice | undefined, customerId: string): vo
   assertAdjustmentOriginState(origin);
 }
 
-function assertReceivedFrom(origin: Invoice, customerId: string): void {
-  if (!isOwnDocument(origin) && origin.customerId === customerId) return;
+/** A credit may also lower a purchase that has only its integration. */
+function assertReceivedFrom(origin: Invoice, customerId: string, isCredit: boolean): void {
+  const isPurchase = !isOwnDocument(origin) || (isCredit && integratesPurchase(origin) && acceptsNotes(origin));
+  if (isPurchase && origin.customerId === customerId) return;
   throw new Error("L'integrazione si collega a una fattura ricevuta dallo stesso fornitore.");
 }
 

@@ -12,7 +12,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { isBookYear, isValidIsoDate, isValidPeriod, shortMonthNames } from "../../../shared/dates";
-import { isFlatRateInvoice } from "../../../shared/invoices";
+import { isFlatRateInvoice, isRevenue } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { changesResult, isGeneralCenter, monthNameOf, resultAsBooked } from "../../../shared/management";
 import { isAmount, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
@@ -204,7 +204,7 @@ function invoiceContribution(invoice: Invoice, flatRate: boolean): Contribution 
   const cost = general ? "indirectCosts" : "directCosts";
   return {
     month: monthNameOf(invoice.issueDate),
-    to: invoice.cycle === "attiva" ? "revenues" : cost,
+    to: isRevenue(invoice) ? "revenues" : cost,
     amount: resultAsBooked(invoice, flatRate),
   };
 }

@@ -10,7 +10,7 @@ import type {
   Snapshot,
 } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
-import { documentName, isRejected } from "../../../shared/invoices";
+import { addsOnlyVat, documentName, isRejected } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { exceeds, sumMoney } from "../../../shared/money";
 import { remindedParts, reminderText } from "../../../shared/pec";
@@ -89,6 +89,8 @@ function prepareReminder(data: Snapshot, scope: Scope, request: ReminderRequest)
   const invoice = requireInvoice(data, request.invoiceId, scope);
   if (invoice.cycle !== "attiva") throw new Error("Il sollecito puo essere creato solo per una fattura attiva.");
   if (isRejected(invoice)) throw new Error("La fattura e stata scartata dallo SDI: nessuno la deve pagare.");
+  if (addsOnlyVat(invoice))
+    throw new Error("L'azienda ha emesso il documento verso se stessa: nessuno lo deve pagare.");
   const customer = recordById(data.customers, invoice.customerId);
   if (!customer) throw new Error("Cliente della fattura non trovato.");
   if (installmentId && !invoice.installments.some(({ id }) => id === installmentId)) {

@@ -6,7 +6,7 @@ import type {
   InvoiceInstallment,
   InvoiceLine,
 } from "../../../shared/contracts";
-import { integratesPurchase, isRejected } from "../../../shared/invoices";
+import { integratesPurchase, isRejected, isToItself } from "../../../shared/invoices";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { invoiceRegistration } from "../../../shared/registration";
 import { stands } from "../../../shared/reversal";
@@ -39,6 +39,13 @@ export function completeIntegration(invoice: Invoice): Invoice {
   const amountDue = partyAmount(purchase);
   const installments = [{ id: `${invoice.id}-rata-1`, dueDate: invoice.dueDate, amount: amountDue }];
   return { ...purchase, amountDue, installments };
+}
+
+/** Older versions had a customer owe what a company invoices to itself. */
+export function completeOwnInvoice(invoice: Invoice): Invoice {
+  const { id, dueDate } = invoice;
+  if (!isToItself(invoice) || invoice.amountDue === 0) return invoice;
+  return { ...invoice, amountDue: 0, installments: [{ id: `${id}-rata-1`, dueDate, amount: 0 }] };
 }
 
 /** The stored instalments, or one for everything, adding up to what is due: the last one takes the difference. */

@@ -1,13 +1,13 @@
 import { expect, test, vi } from "vitest";
 import { Random } from "../../../bench/random";
 import { postAccounting } from "../../../main/services/accounting/posting";
-import { invoiceResidual, settledAmounts } from "../../../main/services/accounting/settlement";
+import { invoiceResidual } from "../../../main/services/accounting/settlement";
 import { onlyCompany } from "../../../main/services/common/company-scope";
 import { companyVatPeriods } from "../../../main/services/taxes/periods";
 import { computeVatRegisters } from "../../../main/services/vat/registers";
-import { canPostInvoiceAccounting, isOwed } from "../../../shared/amounts";
+import { canPostInvoiceAccounting } from "../../../shared/amounts";
 import type { CommandName, Commands, Counterparty, Invoice, MovementLine, Snapshot } from "../../../shared/contracts";
-import { creditsAnother, isRejected } from "../../../shared/invoices";
+import { isRejected } from "../../../shared/invoices";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { standing } from "../../../shared/reversal";
 import { vatTotals } from "../../../shared/vat";
@@ -151,13 +151,7 @@ function expectAgreement(data: Snapshot, history: string): void {
   for (const { id } of data.customers) {
     const open = sumMoney(
       ledger.data.invoices.filter(({ customerId }) => customerId === id),
-      (one) => {
-        // What was collected on a refused invoice waits for the one in its place to be sent.
-        const isWaiting = !isOwed(one) && !isRejected(one) && !creditsAnother(one);
-        const { paid, credited } = settledAmounts(ledger.data, one.id);
-        const residual = isWaiting ? -paid - credited : invoiceResidual(ledger.data, one);
-        return one.cycle === "attiva" ? residual : -residual;
-      },
+      (one) => (one.cycle === "attiva" ? 1 : -1) * invoiceResidual(ledger.data, one),
     );
     expect(balance(lines.filter(({ customerId }) => customerId === id)), history).toBeCloseTo(open, 2);
   }

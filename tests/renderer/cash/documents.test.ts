@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import type { Counterparty, F24Form } from "../../../shared/contracts";
+import type { Company, Counterparty, F24Form } from "../../../shared/contracts";
 import { localToday, monthsAfter } from "../../../shared/dates";
 import { formatDate, formatEuro } from "../../../shared/format";
 import { invoice } from "../../support/books";
@@ -332,4 +332,29 @@ test("who typed 5.000 for 50 takes the receipt back, and learns that a closed mo
   await page.keyboard.press("Escape");
   await page.getByRole("row", { name: /Verdi Srl .* Stornato/ }).waitFor();
   expect(await figure(page, "IVA stimata")).toBe(formatEuro(0));
+});
+
+test("under the flat rate an income proposes no VAT, a cost does", async () => {
+  const earlierRegimes: Company["earlierRegimes"] = [{ accountingRegime: "ordinaria", until: "2025-01-01" }];
+  const flatRate = { ...company, accountingRegime: "forfettario", regimeFiscale: "RF19", earlierRegimes } as Company;
+  const app = application({ users: await people(), companies: [flatRate], customers });
+  const page = await openPage(app);
+  await signInAs(page, "accountant");
+  await press(page, "Spese, F24 e banca");
+  await press(page, "Carica documento");
+  const vat = async () => [
+    await choice(page, "Aliquota IVA").inputValue(),
+    await page.locator('[name="vatNature"]').inputValue(),
+  ];
+  expect(await vat()).toEqual(["22", ""]);
+  await choice(page, "Direzione").selectOption("entrata");
+  await expect.poll(vat).toEqual(["0", "N2.2"]);
+  await choice(page, "Tipo documento").selectOption("ricevuta");
+  expect(await vat()).toEqual(["0", "N2.2"]);
+  await field(page, "Data").fill("2024-12-31");
+  await expect.poll(vat).toEqual(["22", ""]);
+  await field(page, "Data").fill("2025-01-01");
+  await expect.poll(vat).toEqual(["0", "N2.2"]);
+  await choice(page, "Direzione").selectOption("uscita");
+  await expect.poll(vat).toEqual(["22", ""]);
 });

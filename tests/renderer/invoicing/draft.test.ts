@@ -149,3 +149,29 @@ test("under the flat rate only the integration of a purchase bears VAT", () => {
   appState.invoiceDraftType = "TD17";
   expect(defaultInvoiceLine()).toMatchObject({ vatRate: 22 });
 });
+
+test("what is to be paid follows from what a document belongs together with", () => {
+  const received = invoice({ cycle: "passiva", customerId: "rossi" });
+  const credit = [{ ...line, unitPrice: -150 }];
+  const cases: [what: string, draft: Partial<InvoiceDraft>, netDue: number, hasPlan: boolean][] = [
+    ["a service from abroad", { type: "TD17" }, 1000, true],
+    ["the VAT of an invoice that was received", { type: "TD16", integrated: received }, 0, false],
+    ["a credit", { type: "TD17", lines: credit }, -150, false],
+    ["a credit on an invoice", { type: "TD16", lines: credit, integrated: received }, -150, false],
+    [
+      "a credit note that was received",
+      { type: "TD16", lines: credit, integrated: { ...received, type: "TD04" } },
+      0,
+      false,
+    ],
+    ["a gift", { type: "TD27" }, 0, false],
+  ];
+  for (const [what, change, netDue, hasPlan] of cases) {
+    expect(draftFigures(draft(change)), what).toMatchObject({ netDue, hasPlan });
+    expect(
+      checkedInvoiceDraft(draft({ ...change, installments: [{ dueDate: "2026-04-10", amount: netDue }] }), undefined)
+        .lines,
+      what,
+    ).toHaveLength(1);
+  }
+});

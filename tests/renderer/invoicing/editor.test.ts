@@ -187,6 +187,7 @@ test("under the flat rate only what integrates a purchase bears VAT, whichever t
     ["22", ""],
   ]);
   await expect.poll(() => page.locator('output[name="vat"]').textContent()).toBe("66,00\u00a0€");
+  await page.getByText("l'IVA è dovuta e non detratta").waitFor();
   await choice(page, "Articolo o servizio").nth(1).selectOption("p");
   expect(await vat(1)).toEqual(["22", ""]);
 
@@ -199,4 +200,25 @@ test("under the flat rate only what integrates a purchase bears VAT, whichever t
   // Nor does the day on which it is written count.
   await field(page, "Data emissione").fill("2019-12-31");
   await expect.poll(() => vat()).toEqual(["22", ""]);
+});
+
+test("a supplier's credit is integrated with a price below zero, and lowers the purchase that was chosen", async () => {
+  const dupont = {
+    id: "dupont",
+    companyId,
+    kind: "fornitore",
+    denominazione: "Dupont SA",
+    paese: "FR",
+  } as Counterparty;
+  const line = { id: "l1", description: "Licenze", quantity: 1, unitPrice: 750, vatRate: 22 };
+  const amounts = { lines: [line], imponibile: 750, imposta: 165, totale: 915, amountDue: 750 };
+  const bought = invoice({ companyId, customerId: "dupont", cycle: "passiva", type: "TD17", ...amounts });
+  const { app, page } = await openEditor([bought], { customers: [dupont] });
+  await choice(page, "Tipo documento").selectOption("TD17");
+  await choice(page, "Fattura ricevuta").selectOption("f1");
+  await field(page, "Prezzo unitario").fill("-150");
+  await expect.poll(() => page.locator('output[name="netDue"]').textContent()).toBe("-150,00\u00a0€");
+  await press(page, "Crea integrazione");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  expect(app.data.invoices[0]).toMatchObject({ totale: -183, amountDue: -150, creditedInvoiceId: "f1" });
 });

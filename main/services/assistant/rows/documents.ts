@@ -4,6 +4,7 @@ import {
   invoiceLineTaxable,
   isEconomicallyRelevantInvoice,
   isOwed,
+  isVatRelevantInvoice,
   openAmount,
   openInstallments,
 } from "../../../../shared/amounts";
@@ -21,7 +22,14 @@ import type {
   SettledInvoice,
 } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
-import { invoiceTitle, isFlatRateInvoice, isToReplace, isToSend, lastDayToSend } from "../../../../shared/invoices";
+import {
+  invoiceTitle,
+  isFlatRateInvoice,
+  isRevenue,
+  isToReplace,
+  isToSend,
+  lastDayToSend,
+} from "../../../../shared/invoices";
 import { concatenated, groupBy } from "../../../../shared/lists";
 import { chargedLines, resultOfLine } from "../../../../shared/management";
 import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
@@ -211,10 +219,13 @@ export function resultRows(context: AiContext): Row[] {
   const all = [...saleRows(context), ...purchaseRows(context), ...entryRows("passiva", context, true)];
   const documents = all.map((row) => {
     const invoice = invoices.get(row.id);
-    const sign = row.rows === "sales" ? 1 : -1;
+    const isEarned = invoice ? isRevenue(invoice) : row.rows === "sales";
+    const sign = isEarned ? 1 : -1;
     const net = sign * (invoice ? resultOf(invoice, context) : (items.get(row.id)?.amount ?? row.net));
-    const kind: Kind[] = [row.rows === "sales" ? "revenue" : "cost"];
-    return { ...row, rows: "result" as const, kind, net, total: net, parts: undefined };
+    const kind: Kind[] = [isEarned ? "revenue" : "cost"];
+    // VAT that isn't deducted is a cost, also where nothing else is.
+    const isApart = row.isApart && !(invoice && net !== 0 && isVatRelevantInvoice(invoice));
+    return { ...row, rows: "result" as const, kind, net, total: net, parts: undefined, isApart };
   });
   const assets = context.assetCosts.map((item) => ({
     ...itemRow(item, undefined, context),

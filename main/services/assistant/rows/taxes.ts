@@ -10,6 +10,7 @@ import type {
 } from "../../../../shared/contracts";
 import { isValidPeriod, monthLabel, monthsAfter, monthsOfQuarter, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
+import { isToItself } from "../../../../shared/invoices";
 import { ascending, groupBy } from "../../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../../shared/money";
 import { remembered } from "../../../../shared/remember";
@@ -90,7 +91,11 @@ const unsentOf = remembered((invoices: readonly Invoice[]) =>
 export function unsentVat(invoices: readonly Invoice[], companyId: string, months: readonly string[]): number {
   const all = unsentOf(invoices).get(companyId) ?? [];
   const unsent = all.filter(({ issueDate }) => months.includes(issueDate.slice(0, 7)));
-  return sumMoney(unsent, (invoice) => invoiceAccountingSign(invoice) * (invoice.imposta - vatPaidByBuyer(invoice)));
+  return sumMoney(
+    unsent,
+    (invoice) =>
+      invoiceAccountingSign(invoice) * (invoice.imposta - (isToItself(invoice) ? 0 : vatPaidByBuyer(invoice))),
+  );
 }
 
 /** All VAT of a period: of one that still runs what there is of it so far, and what its advance will leave of that. */
