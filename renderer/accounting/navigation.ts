@@ -23,9 +23,10 @@ export function openLedger(accountCode: string): void {
   appState.accountingWorkspaceTab = "ledgers";
 }
 
-/** A link may name a tab, or the customer or supplier whose ledger it opens. */
-export function openAccounting({ tab, partyKind, partyId }: Arguments): void {
+/** A link may name a tab, the customer or supplier whose ledger it opens, or an invoice that waits for the journal. */
+export function openAccounting({ tab, partyKind, partyId, invoiceId }: Arguments): void {
   if (tab) openAccountingTab(tab);
+  if (invoiceId) Object.assign(appState, { accountingWorkspaceTab: "journal", accountingDocumentsOpen: true });
   if (partyKind) openPartyLedger(partyKind, partyId);
 }
 

@@ -14,7 +14,14 @@ import { scopeToBooks } from "../records/active-client";
 import { searchInvoices } from "../records/invoices";
 import { invoicePartyName } from "../records/labels";
 import { cashPaymentLabel } from "../records/payment-status";
-import { listOpenItems, listOpenReceipts, type OpenItem, type OpenReceipt, stillToPost } from "../records/receivables";
+import {
+  lateToPost,
+  listOpenItems,
+  listOpenReceipts,
+  type OpenItem,
+  type OpenReceipt,
+  stillToPost,
+} from "../records/receivables";
 import { searchedText, searcher } from "../records/search-texts";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
@@ -126,6 +133,7 @@ export function openItemFigures(open: Due[], invoices: Invoice[]): Figure[] {
     {
       label: "Scaduti",
       value: overdue,
+      beside: lateToPost(invoices, today),
       note: overdue > 0 ? "Richiedono incasso, pagamento o verifica." : "Nessuna partita scaduta.",
       tone: overdue > 0 ? "red" : "green",
     },

@@ -36,6 +36,7 @@ import { drawSafely } from "../shell/guidance";
 import { canOpenView, viewTitle } from "../shell/views";
 import { actionLine, type Figure, figures, items, panel, panelBody, pill } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
+import { opensFor } from "./autopilot";
 import { renderManagementInsightsPanel } from "./diagnosis";
 import { renderOperationsLaunchPanel } from "./operations";
 
@@ -164,16 +165,23 @@ function otherTaxesFigure(late: TaxAccount[]): Figure[] {
   }));
 }
 
+/** The way to the invoices that wait for the journal, at the company of the first. */
+function opensPosting([first]: Invoice[]): Markup | false {
+  return first
+    ? html`${opensFor(first.companyId, "accounting")} data-invoice-id="${first.id}"`
+    : html`data-view="accounting"`;
+}
+
 /** How far the invoices of both cycles have come. */
 function renderClientCockpit(): Markup {
   const { companies, invoices, settledInvoices } = appState;
-  const toPost = invoicesToPost(invoices, companies).length;
+  const toPost = invoicesToPost(invoices, companies);
   const { receivable, receivableToPost, purchases, toSend, drafts, overdue, rejected } = cycleFigures(
     invoices,
     settledInvoices,
     todayUtc(),
   );
-  const checks = rejected + toSend + toPost + overdue;
+  const checks = rejected + toSend + toPost.length + overdue;
   const unpaid = unpaidVat(appState.vatPeriods);
   const lateVat = sumMoney(overdueVat(unpaid), ({ toPay }) => toPay);
   const opens = (view: ViewId) => canOpenView(view) && html`data-view="${view}"`;
@@ -211,9 +219,9 @@ function renderClientCockpit(): Markup {
       },
       {
         label: "Da registrare",
-        value: toPost,
-        tone: toPost > 0 ? "amber" : undefined,
-        opens: opens(canUseAccounting() ? "accounting" : "invoices"),
+        value: toPost.length,
+        tone: toPost.length > 0 ? "amber" : undefined,
+        opens: canUseAccounting() ? opensPosting(toPost) : opens("invoices"),
       },
     ]),
   });

@@ -156,11 +156,11 @@ function renderReconciliationPanel(): Markup {
     tools: open > 0 ? pill("amber", `${open} da controllare`) : pill("green", "allineato"),
     content: items(
       "Quadrature operative",
-      checks.map(({ id, title, impact, detail, view, tone }) => ({
+      checks.map(({ id, title, impact, detail, view, place, tone }) => ({
         key: id,
         title,
         note: impact,
-        opens: opens(view),
+        opens: opens(view) && (place ?? opens(view)),
         end: pill(tone, detail),
       })),
       nothing,

@@ -1,13 +1,4 @@
-import { isPaymentLate } from "../../shared/cash";
-import type {
-  CashLedgerDocument,
-  Company,
-  Invoice,
-  SettledInvoice,
-  TaxAccount,
-  TaxId,
-  ViewId,
-} from "../../shared/contracts";
+import type { CashLedgerDocument, Company, Invoice, ViewId } from "../../shared/contracts";
 import { monthsAfter, todayUtc } from "../../shared/dates";
 import { formatEuro } from "../../shared/format";
 import { isUndelivered } from "../../shared/invoices";
@@ -15,17 +6,18 @@ import { groupBy } from "../../shared/lists";
 import { monthNameOf } from "../../shared/management";
 import { remembered } from "../../shared/remember";
 import { standing } from "../../shared/reversal";
-import { f24Rows, taxKey } from "../../shared/taxes";
 import { counted } from "../../shared/text";
 import { isModuleEnabled, visibleCompanies } from "../records/access";
 import { recordsOfCompany } from "../records/active-client";
 import { invoicesToPost } from "../records/invoices";
 import { isUnlinkedCashDocument } from "../records/labels";
-import { isLate } from "../records/receivables";
+import { lateTaxes, overdueVat, unpaidVat } from "../records/open-taxes";
+import { countLateItems } from "../records/receivables";
 import { appState } from "../records/state";
 import { missingRequiredSetupItems } from "../shell/company-setup";
 import type { SetupItem } from "../shell/registry";
 import type { Tone } from "../ui/components";
+import { html, type Markup } from "../ui/html";
 
 /** What blocks invoices, VAT, collections or margins today. */
 export interface DailyPriority {
@@ -84,11 +76,6 @@ export function recordsOf(company: Company): Records {
 
 const originals: CashLedgerDocument["type"][] = ["f24", "scontrino", "estratto_conto", "ricevuta"];
 
-const lateInvoices = remembered(
-  (invoices: Invoice[], _settled: SettledInvoice[], today: string) =>
-    invoices.filter((invoice) => isLate(invoice, today)).length,
-);
-
 const invoiceFacts = remembered((invoices: Invoice[], companies: Company[], today: string) => {
   const sales = invoices.filter(({ cycle }) => cycle === "attiva");
   const undelivered = sales.filter(
@@ -105,7 +92,7 @@ const invoiceFacts = remembered((invoices: Invoice[], companies: Company[], toda
   };
 });
 
-const cashFacts = remembered((documents: CashLedgerDocument[], today: string) => {
+const cashFacts = remembered((documents: CashLedgerDocument[]) => {
   const risky = documents.filter(({ risk }) => risk.level !== "verde");
   return {
     withoutFile: documents.filter(({ type, attachmentDataUrl }) => originals.includes(type) && !attachmentDataUrl)
@@ -113,19 +100,7 @@ const cashFacts = remembered((documents: CashLedgerDocument[], today: string) =>
     risky: risky.length,
     blocked: risky.some(({ risk }) => risk.level === "rosso"),
     unlinked: documents.filter(isUnlinkedCashDocument).length,
-    overdue: documents.filter((document) => isPaymentLate(document, today)).length,
   };
-});
-
-/** The taxes that documents tell of and that should be paid by now; a form that is ready counts as a document itself. */
-const lateTaxes = remembered((taxes: TaxAccount[], documents: CashLedgerDocument[], today: string) => {
-  const key = (companyId: string, tax: TaxId) => `${companyId} ${taxKey(tax)}`;
-  const prepared = documents
-    .filter((document) => isPaymentLate(document, today))
-    .flatMap((document) => f24Rows(document).map((row) => key(document.companyId, row)));
-  return taxes.filter(
-    (tax) => tax.dueDate < today && (tax.left ?? 0) > 0 && !prepared.includes(key(tax.companyId, tax)),
-  ).length;
 });
 
 /** Where the state of invoices at the exchange system is seen. */
@@ -141,7 +116,7 @@ export function missingSetup(companies = visibleCompanies()): SetupItem[] {
 /** The most urgent first. */
 export function buildDailyPriorities({ companies, invoices, cashDocuments, margin }: Records): DailyPriority[] {
   const sales = invoiceFacts(invoices, appState.companies, todayUtc());
-  const cash = cashFacts(cashDocuments, todayUtc());
+  const cash = cashFacts(cashDocuments);
   const missing = missingSetup(companies);
   const labels = [...new Set(missing.map(({ label }) => label))].slice(0, 3);
   const rules: (Omit<DailyPriority, "rank"> & { count: number })[] = [
@@ -233,15 +208,17 @@ interface ReconciliationCheck {
   detail: string;
   impact: string;
   view: ViewId;
+  /** Where what it counts is listed, unless the view itself does that. */
+  place?: Markup;
   tone: Tone;
 }
 
 export function buildReconciliationChecks(): ReconciliationCheck[] {
   const { invoices, cashDocuments } = allRecords();
   const { unposted, undelivered, purchases, withoutPurchases } = invoiceFacts(invoices, appState.companies, todayUtc());
-  const { withoutFile, unlinked, overdue: lateDocuments } = cashFacts(cashDocuments, todayUtc());
-  const unsettled = lateInvoices(invoices, appState.settledInvoices, todayUtc());
-  const overdue = unsettled + lateDocuments + lateTaxes(appState.openTaxes, cashDocuments, todayUtc());
+  const { withoutFile, unlinked } = cashFacts(cashDocuments);
+  const overdue = countLateItems(cashDocuments, todayUtc());
+  const taxes = lateTaxes(appState.openTaxes).length + overdueVat(unpaidVat(appState.vatPeriods)).length;
   const passive = purchases > 0 && withoutPurchases === 0;
   const missing = purchases > 0 ? counted(withoutPurchases, "azienda senza", "aziende senza") : "Assenti";
   return [
@@ -297,8 +274,21 @@ export function buildReconciliationChecks(): ReconciliationCheck[] {
         overdue > 0
           ? "Le scadenze devono combaciare con stato pagamento o quietanza."
           : "Non risultano pagamenti scaduti sui documenti disponibili.",
-      view: unsettled > 0 ? "invoices" : "cash",
+      view: "cash",
+      place: html`data-view="cash" data-tab="openItems"`,
       tone: overdue > 0 ? "red" : "green",
+    },
+    {
+      id: "rec-taxes",
+      title: "Tributi -> F24",
+      detail: taxes > 0 ? `${taxes} scaduti` : "Ok",
+      impact:
+        taxes > 0
+          ? "Tributi scaduti e non versati: con il ravvedimento la sanzione si riduce."
+          : "Non risultano tributi scaduti da versare.",
+      view: "cash",
+      place: html`data-modal="ravvedimento"`,
+      tone: taxes > 0 ? "red" : "green",
     },
     {
       id: "rec-passive",

@@ -303,6 +303,7 @@ const badges: Record<string, string> = { TD04: "NOTA CREDITO", TD05: "NOTA DEBIT
 function renderState(invoice: Invoice, passive: boolean): Content {
   if (passive && !isUnsent(invoice)) return registrationStatusLabel(invoice);
   if (isReplaced(invoice)) return pill("blue", invoice.withdrawal ? "ritirata" : "sostituita");
+  if (invoice.state === "bozza") return pill("amber", "bozza");
   return pill(sdiTones[invoice.sdiState], humanizeCode(invoice.sdiState));
 }
 

@@ -1,7 +1,13 @@
 import type { KanbanCard } from "../../shared/contracts";
+import { todayUtc } from "../../shared/dates";
 import { isKanbanClosed, isUrgent } from "../../shared/studio";
 import { visibleCompanies } from "../records/access";
-import { cardsGivenToUser, companyOfBooks, visibleWorkQueueItems } from "../records/active-client";
+import {
+  cardsGivenToUser,
+  companyOfBooks,
+  urgentWorkQueueItems,
+  visibleWorkQueueItems,
+} from "../records/active-client";
 import { companyDisplayName } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState, ifLoaded } from "../records/state";
@@ -45,6 +51,25 @@ function cardFigures(cards: KanbanCard[]): Figure[] {
     { label: "Completate", value: cards.filter(({ status }) => status === "done").length },
   ];
 }
+
+function workFigures(): Figure[] {
+  const items = visibleWorkQueueItems();
+  const urgent = urgentWorkQueueItems().length;
+  const due = items.filter(({ dueDate }) => dueDate && dueDate <= todayUtc()).length;
+  return [
+    { label: "Da fare", value: items.length },
+    { label: "Priorita alte", value: urgent, tone: urgent > 0 ? "amber" : undefined },
+    { label: "Scadute/oggi", value: due, tone: due > 0 ? "red" : undefined },
+  ];
+}
+
+/** What the shown tab lists, at a glance. */
+const tabFigures: Record<Tab, () => Figure[]> = {
+  given: () => cardFigures(cardsGivenToUser()),
+  cards: () => cardFigures(boardCards()),
+  work: workFigures,
+  register: () => cardFigures(boardCards()),
+};
 
 function renderCards(): Markup {
   const cards = boardCards();
@@ -110,7 +135,7 @@ export function renderTasksView(): Markup {
     ),
   };
   return html`
-    ${drawSafely(() => figures("Attivita", cardFigures(current === "given" ? cardsGivenToUser() : boardCards())))}
+    ${drawSafely(() => figures("Attivita", tabFigures[current]()))}
     ${panel({
       id: "tasks",
       title: "Attivita",

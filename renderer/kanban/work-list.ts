@@ -53,11 +53,12 @@ function renderAnswer({ companyId, title, documentRequestId, documentStatus }: W
 
 /** Whoever doesn't send invoices himself finds there what has become of them. */
 function renderWayThere(item: WorkItem): Content {
-  const { actionView, actionLabel, area, companyId, cardId } = item;
+  const { actionView, actionLabel, area, companyId, cardId, entityType, entityId } = item;
   if (cardId) {
     return html`<button type="button" class="button small" data-detail="kanban-card" data-id="${cardId}">${actionLabel}</button>`;
   }
-  const way = clientViewButton(actionView, companyId, actionLabel);
+  const place = entityType === "invoice" && html`data-invoice-id="${entityId}"`;
+  const way = clientViewButton(actionView, companyId, actionLabel, place || undefined);
   if (!way && actionView === "studio") return renderAnswer(item);
   return way || (area === "sdi" && clientViewButton("invoices", companyId, "Apri fatture"));
 }

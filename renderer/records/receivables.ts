@@ -67,6 +67,11 @@ export function stillToPost(invoices: Invoice[]): string | undefined {
     : undefined;
 }
 
+/** Those of them that should have been collected or paid by now. */
+export function lateToPost(invoices: Invoice[], today: string): string | undefined {
+  return stillToPost(invoices.filter((invoice) => isLate(invoice, today)));
+}
+
 /** What is to be collected, paid or paid back by a day. */
 export interface OpenItem extends OpenInstallment {
   invoice: Invoice;
@@ -110,6 +115,12 @@ const openReceipts = remembered((documents: CashLedgerDocument[]) =>
     return open > 0 ? [{ id, dueDate, amount: cashPartyAmount(document), place: 1, open, document }] : [];
   }),
 );
+
+/** How many open items of all companies should have been collected or paid by a day. */
+export function countLateItems(documents: CashLedgerDocument[], today: string): number {
+  const items = [...openItems(appState.invoices, appState.settledInvoices), ...openReceipts(documents)];
+  return items.filter((item) => isOverdue(item, today)).length;
+}
 
 export function listOpenReceipts(): OpenReceipt[] {
   return openReceipts(scopeToBooks(appState.cashDocuments));

@@ -12,7 +12,7 @@ import { activeCompanyCustomers, activeCompanyInvoices } from "../records/active
 import { searchInvoices } from "../records/invoices";
 import { invoicePartyName, withCompany } from "../records/labels";
 import { invoicePaymentStatus } from "../records/payment-status";
-import { invoiceResidual, listOpenReceipts, type OpenReceipt, stillToPost } from "../records/receivables";
+import { invoiceResidual, lateToPost, listOpenReceipts, type OpenReceipt, stillToPost } from "../records/receivables";
 import { searchedText, searcher } from "../records/search-texts";
 import { appState } from "../records/state";
 import { list } from "../shell/lists";
@@ -76,7 +76,12 @@ function renderFigures({ clients, suppliers }: Accounts): Markup {
     {
       label: "Scaduti",
       value: overdue,
-      beside: inCashBook(receipts.filter((receipt) => isOverdue(receipt, todayUtc()))),
+      beside: [
+        lateToPost(activeCompanyInvoices(), todayUtc()),
+        inCashBook(receipts.filter((receipt) => isOverdue(receipt, todayUtc()))),
+      ]
+        .filter(Boolean)
+        .join(" "),
       note: overdue ? "Partite oltre la scadenza da gestire." : "Nessuna partita scaduta.",
       tone: overdue ? "red" : "green",
     },

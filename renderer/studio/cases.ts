@@ -49,7 +49,7 @@ function continueButton(found: ProfessionalCase, label: string): Content {
     return html`<button type="button" class="button small" data-awaits="studioF24Workflows" disabled>${label}</button>`;
   }
   const place = html`
-    ${placeData({ invoiceId: cycle && entityId, cycle, period })}
+    ${placeData({ invoiceId: cycle || actionView === "accounting" ? entityId : undefined, cycle, period })}
     ${actionView === "studio" && html`data-tab="${studioTabOf(found)}"`}
     ${actionView === "vat" && period && html`data-tab="liquidations"`}`;
   return (

@@ -168,3 +168,29 @@ test("from the first posting to the balance", async () => {
   await press(page, "Salva chiusura");
   await page.getByRole("dialog", { name: "Chiusura bilancio salvata" }).getByText("Officina Bellini S.r.l.").waitFor();
 });
+
+test("who keeps the books of several companies is led to the invoices that wait, and to whose they are", async () => {
+  const first = await archive();
+  const [company] = first.companies;
+  const others = [invoice({ id: "posted", companyId, accountingMovementId: "m1" })];
+  const other = { ...company!, id: "other", ragioneSociale: "Vetreria Marchetti S.r.l.", partitaIva: "01234567897" };
+  const page = await startWith(
+    {
+      ...first,
+      users: await people({ accountant: { companyIds: [companyId, other.id] } }),
+      companies: [company!, other],
+      customers: first.customers.map((party) => ({ ...party, companyId: other.id })),
+      invoices: [...others, ...first.invoices.map((document) => ({ ...document, companyId: other.id }))],
+    },
+    "accountant",
+  );
+  await dataLoaded(page);
+  await press(page, "Attivita da fare");
+  await tab(page, "Priorita operative");
+  const work = page.getByRole("row").filter({ hasText: "2 fatture da registrare in prima nota" });
+  await work.filter({ hasText: other.ragioneSociale }).getByRole("button", { name: "Registra contabilita" }).click();
+
+  const waiting = page.getByRole("region", { name: "Stato documenti contabili" });
+  await expect.poll(() => waiting.getByRole("button", { name: "Registra", exact: true }).count()).toBe(2);
+  for (const party of ["Tessitura Nardi", "Ferramenta Gallo"]) await waiting.getByText(party).waitFor();
+});

@@ -1,6 +1,7 @@
 import type {
   ClosureArea,
   Company,
+  Invoice,
   KanbanCard,
   Priority,
   Snapshot,
@@ -11,7 +12,7 @@ import type {
 } from "../../../shared/contracts";
 import { latest, monthLabel, monthsAfter, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
-import { isOwnDocument, isToReplace, isUnclassified } from "../../../shared/invoices";
+import { isOwnDocument, isToReplace, isUnclassified, lastDayToSend } from "../../../shared/invoices";
 import { ascending, ifAny } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../../shared/pec";
@@ -146,10 +147,19 @@ function priorityOfGiven({ priority, dueDate }: KanbanCard): Priority {
   return dueDate && isPressing({ dueDate }) && !isUrgent({ priority }) ? "high" : priority;
 }
 
+/** The day by which the first of them must reach the exchange system. */
+function firstDayToSend(invoices: Invoice[]): string | undefined {
+  return invoices.flatMap((invoice) => lastDayToSend(invoice) ?? []).sort()[0];
+}
+
 /** Invoices on their way to the exchange system. */
 function exchange({ invoices }: Sources, company: Company): Work[] {
   const active = invoices.filter(isOwnDocument);
   const drafts = active.filter(({ state }) => state === "bozza");
+  const refused = active.filter(isToReplace);
+  const unsent = active.filter(
+    ({ state, sdiState }) => !["bozza", "archiviata", "scartata"].includes(state) && sdiState === "non_inviata",
+  );
   return [
     ...ifAny(
       drafts,
@@ -168,7 +178,7 @@ function exchange({ invoices }: Sources, company: Company): Work[] {
       }),
     ),
     ...ifAny(
-      active.filter(isToReplace),
+      refused,
       (count, { id }): Work => ({
         id: `sdi-rejected-${company.id}`,
         isListed: true,
@@ -183,6 +193,7 @@ function exchange({ invoices }: Sources, company: Company): Work[] {
         actionView: "sdi",
         entityType: "invoice",
         entityId: id,
+        dueDate: firstDayToSend(refused),
       }),
     ),
     ...ifAny(
@@ -200,9 +211,7 @@ function exchange({ invoices }: Sources, company: Company): Work[] {
       }),
     ),
     ...ifAny(
-      active.filter(
-        ({ state, sdiState }) => !["bozza", "archiviata", "scartata"].includes(state) && sdiState === "non_inviata",
-      ),
+      unsent,
       (count, { id }): Work => ({
         id: `sdi-not-sent-${company.id}`,
         isListed: true,
@@ -217,6 +226,7 @@ function exchange({ invoices }: Sources, company: Company): Work[] {
         actionView: "invoices",
         entityType: "invoice",
         entityId: id,
+        dueDate: firstDayToSend(unsent),
       }),
     ),
   ];
@@ -299,7 +309,7 @@ function bookkeeping({ invoices }: Sources, company: Company): Work[] {
         detail: "Le fatture emesse devono alimentare partita doppia, clienti, ricavi e IVA.",
         impact: "Bilancio, IVA e scadenziario possono non quadrare.",
         actionLabel: "Registra contabilita",
-        actionView: "invoices",
+        actionView: "accounting",
         entityType: "invoice",
         entityId: id,
         // Their VAT is due by then.

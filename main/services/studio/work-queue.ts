@@ -9,6 +9,7 @@ import type {
   WorkQueue,
 } from "../../../shared/contracts";
 import { ascending } from "../../../shared/lists";
+import { missingRight } from "../../../shared/rights";
 import { cardsGivenTo, priorityWeight } from "../../../shared/studio";
 import { isShownTo } from "../common/access";
 import { scopedCompanyIds, scopeForCompanySelection } from "../common/company-scope";
@@ -21,10 +22,11 @@ export function getWorkQueue(data: Snapshot, scope: Scope, { companyId }: Compan
   const selected = scopeForCompanySelection(data, scope, companyId);
   const profile = workProfile(selected);
   const seesPrivate = canSeeStudioPrivate(selected);
+  const sends = !missingRight(selected, "invoice.sendSdi");
   const companyIds = scopedCompanyIds(data, selected);
   const active = canManageKanbanWorkflow(selected) ? activeUserIds(data.users) : undefined;
   return queues[profile]([
-    ...companyIds.map((id) => companyWork(data, id, profile, seesPrivate)),
+    ...companyIds.map((id) => companyWork(data, id, profile, seesPrivate, sends)),
     ...companyIds.map((id) => companyGivenWork(data, id, profile, seesPrivate, scope.id, active)),
   ]);
 }
@@ -37,13 +39,18 @@ const visibleRoles: Record<WorkProfile, { [Role in WorkProfile]?: number }> = {
   cliente: { cliente: 1 },
 };
 
+/** Of a company's own people only who sends its invoices can do anything about those that wait or were refused. */
+function concerns({ role, area }: Pick<WorkItem, "role" | "area">, profile: WorkProfile, sends = false): boolean {
+  return profile === "cliente" && area === "sdi" ? sends : visibleRoles[profile][role] !== undefined;
+}
+
 export const companyWork = companyFigures(
   workCollections,
-  (data, companyId, profile: WorkProfile, seesPrivate: boolean): WorkItem[] => {
+  (data, companyId, profile: WorkProfile, seesPrivate: boolean, sends?: boolean): WorkItem[] => {
     const [company] = data.companies;
     if (!company) return [];
     return workOn(data, company, profile, seesPrivate)
-      .filter(({ role }) => visibleRoles[profile][role])
+      .filter((item) => concerns(item, profile, sends))
       .map((item) => ({ ...item, companyId, companyName: company.ragioneSociale }));
   },
 );

@@ -121,11 +121,18 @@ test("everybody sees his own work first, and none that isn't his", async () => {
   ]);
   const forStudio = /Liquidazione|Checklist|Beta/;
   expect(await workOf("bookkeeper")).toEqual(["contabile", ...forPartner.filter((work) => !forStudio.test(work))]);
-  expect(await workOf("clerk")).toEqual([
+  // Who issues invoices but may not send them is not told to.
+  const [, ...forClerk] = await workOf("clerk");
+  const [profile, ...forManager] = await workOf("manager");
+  expect([profile, ...forManager.filter((work) => !forClerk.includes(work))]).toEqual([
     "cliente",
+    "critical Alfa: 1 scarto SDI da correggere",
+    "high Alfa: 1 fattura da inviare allo SDI",
+    "medium Alfa: 1 invio SDI in attesa",
+  ]);
+  expect(forClerk).toEqual([
     "critical Alfa: 1 messaggio PEC critico",
     "high Alfa: 4 fatture in bozza da chiudere",
-    "high Alfa: 1 fattura da inviare allo SDI",
     "high Alfa: Margine gestionale negativo",
     "medium Alfa: Profilo azienda da completare",
     "low Alfa: Documento richiesto: Contratto",

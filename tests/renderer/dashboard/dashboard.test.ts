@@ -55,6 +55,7 @@ test("what is urgent leads to the work itself", async () => {
   const page = await openPage(application({ users: await people(), companies, invoices: [rejected] }));
   await signInAs(page, "accountant");
   await page.getByRole("button", { name: "Priorita alte 1" }).click();
+  await expect.poll(() => figure(page, "Priorita alte")).toBe("1");
   await page
     .getByRole("row", { name: /SDI da correggere/ })
     .getByRole("button")
@@ -172,6 +173,8 @@ test("whoever keeps several companies reads one result of the month, the VAT of 
   await press(page, "Apri centro operativo");
   const payments = page.getByRole("listitem").filter({ hasText: "Scadenze -> pagamenti" });
   expect(await payments.textContent()).toContain("1 scaduti");
+  await payments.getByRole("button").first().click();
+  await expect.poll(() => figure(page, "Scaduti")).toBe("1");
 });
 
 test("the VAT at a glance is what is to be paid next, not that of all invoices", async () => {

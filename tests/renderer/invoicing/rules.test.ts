@@ -226,6 +226,9 @@ test("an administrator is led on the way that the installation has, others on no
   signIn({ ...administrator, roleIds: ["role-operator"] });
   expect([main(), renderSendSdiButton(issued).text]).toEqual([undefined, ""]);
   expect(sdiSendBlocker(issued)).toContain("solo per amministratore azienda");
+  // The file that he takes away sends nothing: he reads who does.
+  expect(renderXmlButton(issued).text).toContain("la invia l'amministratore dell'azienda");
+  expect(renderXmlButton({ ...issued, state: "bozza" }).text).not.toContain("amministratore");
 });
 
 test("a passive draft shows why it is not issued; a settled invoice shows that it is closed", () => {
