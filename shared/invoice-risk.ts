@@ -10,14 +10,22 @@ import { isUsualVatRate } from "./vat";
 /** Said of each invoice that waits for its posting. */
 export const toPost = "Fattura consegnata ma non ancora registrata in contabilita.";
 
+/** Said of a refused invoice, and of the one in its place until that is sent. */
+export function remarkOnRefusal(invoice: Invoice): string | undefined {
+  if (isToReplace(invoice)) return "Fattura scartata dallo SDI: scrivi quella che la sostituisce.";
+  const isReplacing = invoice.replacesInvoiceId !== undefined && invoice.sdiState === "non_inviata";
+  return isReplacing ? "Sostituisce una fattura scartata dallo SDI: completa l'invio." : undefined;
+}
+
 /** What an invoice itself gives reason to look at twice. It may have a double among the others. */
 export function invoiceChecks(invoice: Invoice, customer: Counterparty | undefined, invoices: Invoice[]): RiskCheck[] {
   if (isReplaced(invoice)) return [];
   const { cycle, type, state, sdiState, dueDate, bolloVirtuale, bolloAmount } = invoice;
   const sale = cycle === "attiva";
   const delivered = sdiState === "consegnata";
+  const refusal = remarkOnRefusal(invoice);
   return [
-    [isToReplace(invoice), "rosso", "Fattura scartata dallo SDI: scrivi quella che la sostituisce."],
+    [refusal !== undefined, "rosso", refusal ?? ""],
     [sale && !canReceive(customer), "giallo", "Anagrafica cliente incompleta per invio e recapito FatturaPA."],
     [!sale && !invoice.supplierName, "giallo", "Fornitore non identificato o senza categoria collegata."],
     [

@@ -170,9 +170,10 @@ export function hasOpenExchange(invoice: Invoice): boolean {
   return ["non_inviata", "in_coda"].includes(invoice.sdiState) || isToReplace(invoice);
 }
 
-/** Issued, and its user's turn: it was never sent, or was refused. */
+/** Its user's turn: issued and never sent, or refused, or the draft that takes the place of a refused one. */
 export function isToSend(invoice: Invoice): boolean {
-  return hasOpenExchange(invoice) && invoice.state !== "bozza" && invoice.sdiState !== "in_coda";
+  if (!hasOpenExchange(invoice) || invoice.sdiState === "in_coda") return false;
+  return invoice.state !== "bozza" || hasOpenRefusal(invoice);
 }
 
 /** Not sent yet, or sent and not answered. */
@@ -190,6 +191,11 @@ export function isRejected({ state, sdiState, withdrawal }: Standing): boolean {
 /** Refused, and no other invoice has been written in its place: that one archives it. */
 export function isToReplace(invoice: Standing): boolean {
   return isRejected(invoice) && invoice.state !== "archiviata";
+}
+
+/** A refusal to be dealt with: that of the invoice itself, or of the one in whose place it is being written. */
+export function hasOpenRefusal(invoice: Standing & Pick<Invoice, "replacesInvoiceId">): boolean {
+  return isToReplace(invoice) || (invoice.state === "bozza" && invoice.replacesInvoiceId !== undefined);
 }
 
 /** Refused, and another invoice stands in its place; or withdrawn. */
@@ -212,11 +218,12 @@ const immediate = new Set(["TD01", "TD02", "TD03", "TD06"]);
 
 /**
  * The last day on which an invoice that isn't sent yet reaches the exchange system in time, as far as it can be told:
- * twelve days from its own, and five from its refusal.
+ * twelve days from its own, and five from its refusal or that of the one which it replaces.
  */
 export function lastDayToSend(invoice: Invoice): string | undefined {
-  const { type, issueDate, refusedAt, updatedAt } = invoice;
-  if (isToReplace(invoice)) return addDaysIso((refusedAt ?? updatedAt).slice(0, 10), 5);
+  const { type, issueDate, updatedAt } = invoice;
+  const refusedAt = invoice.refusedAt ?? (isToReplace(invoice) ? updatedAt : undefined);
+  if (refusedAt) return addDaysIso(refusedAt.slice(0, 10), 5);
   return immediate.has(type) ? addDaysIso(issueDate, 12) : undefined;
 }
 

@@ -1,6 +1,7 @@
 // Rules about the firm's work that both processes apply.
 
 import type {
+  CaseEnd,
   DocumentRequestStatus,
   F24OperationalItem,
   FiscalDeadline,
@@ -79,6 +80,15 @@ export function isVatAdvance({ pays, dueDate }: Pick<FiscalDeadline, "pays" | "d
 }
 
 /**
+ * What ends a deadline besides its step: of one that is no payment any word. A tax is done once it is paid, unless nobody
+ * knows how much it is, or whether it is owed at all, as the advance of December.
+ */
+export function endOfDeadline(deadline: Pick<FiscalDeadline, "pays" | "dueDate" | "amount">): CaseEnd | undefined {
+  if (!deadline.pays) return undefined;
+  return deadline.amount === undefined || isVatAdvance(deadline) ? "dismissal" : "deed";
+}
+
+/**
  * What a firm has to do about open deadlines, each matter once. Of the VAT of a period that is the step whose turn it
  * is: its registers and its liquidation are one piece of work, its payment the next. A period that still runs can't be
  * liquidated, its advance waits for nothing, and documents that hold it up are asked for as what they are. A reminder is
@@ -99,12 +109,7 @@ export function nextSteps(deadlines: FiscalDeadline[]): FiscalDeadline[] {
 
 /** Whether a deadline lies so far back that it is no work of today: most of what an archive taken over holds. */
 export function isBacklog({ dueDate }: Pick<FiscalDeadline, "dueDate">): boolean {
-  return backlogSince(dueDate) <= todayUtc();
-}
-
-/** The day from which on a deadline is told with the others that lie far back. */
-export function backlogSince(dueDate: string): string {
-  return addDaysIso(dueDate, 91);
+  return addDaysIso(dueDate, 91) <= todayUtc();
 }
 
 const priorityWeights: Record<Priority, number> = { critical: 4, high: 3, medium: 2, low: 1 };
@@ -138,18 +143,6 @@ export type NoteMarker =
 /** "[studio-close:<company>:<period>]". */
 export function noteMarker(kind: NoteMarker, ...value: (string | number)[]): string {
   return `[${[kind, ...value].join(":")}]`;
-}
-
-/** The pieces of work of a kind that no closed note names as done; of each note the first name counts. */
-export function unfinishedWork<Work extends { id: string }>(
-  work: readonly Work[],
-  notes: readonly ProfessionalNote[],
-  kind: NoteMarker,
-): Work[] {
-  const marker = new RegExp(`\\[${kind}:([^\\]]+)\\]`);
-  const closed = notes.filter(({ status }) => status === "chiusa");
-  const done = new Set(closed.flatMap(({ content }) => marker.exec(content)?.[1] ?? []));
-  return work.filter(({ id }) => !done.has(id));
 }
 
 /** What a note says to its readers. */

@@ -22,7 +22,13 @@ import { descending, groupBy } from "../../shared/lists";
 import { assessRisk, costToJudge, riskWithout } from "../../shared/risk";
 import { noteMarker } from "../../shared/studio";
 import { emptyRecords } from "./migration/empty-records";
-import { completeIntegration, completeInvoice, completeOwnInvoice, completeRegistrations } from "./migration/invoices";
+import {
+  completeIntegration,
+  completeInvoice,
+  completeOwnInvoice,
+  completeRegistrations,
+  completeReplacements,
+} from "./migration/invoices";
 import { completeMovements } from "./migration/movements";
 import { updateAll, withDefaults, withFields, withMissing, withoutGaps } from "./migration/records";
 import { recordsById } from "./remember";
@@ -72,7 +78,9 @@ export function migrateSnapshot(document: Snapshot): Snapshot {
   const invoices = updateAll(data.invoices, completeInvoice);
   data.movements = completeMovements(data.movements, invoices);
   const registered = completeRegistrations(invoices, data.movements, data.customers);
-  data.invoices = updateAll(registered, (invoice) => completeOwnInvoice(completeIntegration(invoice)));
+  data.invoices = completeReplacements(
+    updateAll(registered, (invoice) => completeOwnInvoice(completeIntegration(invoice))),
+  );
   data.cashLedgerDocuments = updateAll(data.cashLedgerDocuments, (document) =>
     completeCashDocument(document, data.movements),
   );

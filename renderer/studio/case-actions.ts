@@ -1,7 +1,7 @@
 import type { ProfessionalCase, ProfessionalNote } from "../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../shared/dates";
 import { formatDate } from "../../shared/format";
-import { isKanbanClosed, noteMarker, withoutMarkers } from "../../shared/studio";
+import { isKanbanClosed, isOpenDeadline, noteMarker, withoutMarkers } from "../../shared/studio";
 import { closeSentence } from "../../shared/text";
 import { defaultAssigneeForCompany } from "../records/labels";
 import { recordById } from "../records/records";
@@ -10,9 +10,10 @@ import { telvara } from "../shell/bridge";
 import { openEntityDetail } from "../shell/detail";
 import { closeSaved } from "../shell/forms";
 import { loadNews } from "../shell/loader";
-import { caseKind, findProfessionalCase, judgementsOf } from "./cases";
+import { caseKind, findProfessionalCase } from "./cases";
 import { openViewForClient } from "./client-choice";
-import { studioDeadlines, studioReviews } from "./perimeter";
+import { placeOfPayment } from "./f24";
+import { judgementsOf, markersOf } from "./judgements";
 
 // How a professional settles what the studio has found. What he has dealt with is closed by a note that names it.
 
@@ -42,15 +43,26 @@ function noteOn({ id, companyId, source }: ProfessionalCase, title: string, cont
 
 export async function validateProfessionalCase(id: string): Promise<void> {
   const found = requireCase(id);
-  const { title, reason, impact, actionRequired } = found;
-  if (actionRequired === "invio") {
-    await openViewForClient("invoices", { companyId: found.companyId, invoiceId: found.entityId, cycle: "active" });
-    appState.error =
-      "Completa prima l'invio SDI della fattura: il caso verra chiuso quando non risultera piu non_inviata.";
-    return;
-  }
+  if (found.endsBy) return openStep(found);
+  const { title, reason, impact } = found;
   const content = `Caso validato dal professionista. Motivo: ${closeSentence(reason)} Impatto: ${closeSentence(impact)}`;
   await leaveNote(noteOn(found, `Validazione: ${title}`, content), "chiusa", `Caso validato: ${title}.`);
+}
+
+/** An invoice is sent or written again, a tax is paid: no word does that. */
+async function openStep({ id, source, companyId, entityId, cycle, actionRequired }: ProfessionalCase): Promise<void> {
+  if (source !== "invoice") {
+    return openViewForClient("cash", { companyId, ...placeOfPayment(id.replace(/^deadline:/, ""), entityId) });
+  }
+  await openViewForClient("invoices", {
+    companyId,
+    invoiceId: entityId,
+    cycle: cycle === "passiva" ? "passive" : "active",
+  });
+  appState.error =
+    actionRequired === "invio"
+      ? "Completa prima l'invio SDI della fattura: il caso verra chiuso quando non risultera piu non_inviata."
+      : "Scrivi la fattura che sostituisce quella scartata: il caso si chiude quando è inviata.";
 }
 
 export async function dismissProfessionalCase(id: string): Promise<void> {
@@ -64,14 +76,17 @@ export async function dismissProfessionalCase(id: string): Promise<void> {
 export async function restoreProfessionalCase(id: string): Promise<void> {
   for (const note of judgementsOf(id)) {
     const { id: noteId, companyId, category, visibility, status } = note;
+    // One note may have closed several deadlines.
+    const content = markersOf(id).reduce((text, marker) => text.replace(marker, "").trim(), note.content);
+    const isRestored = withoutMarkers({ content }) === content;
     await telvara.command("studio.upsertNote", {
       id: noteId,
       companyId,
       category,
       visibility,
       status,
-      title: `Ripristinato - ${note.title}`,
-      content: `${withoutMarkers(note)} Il caso e stato poi rimesso tra quelli da gestire.`,
+      title: isRestored ? `Ripristinato - ${note.title}` : note.title,
+      content: isRestored ? `${content} Il caso e stato poi rimesso tra quelli da gestire.` : content,
     });
   }
   await closeSaved("Caso di nuovo da gestire.");
@@ -134,7 +149,7 @@ export async function requestProfessionalCaseDocument(id: string): Promise<void>
 export async function completeStudioDeadline(id: string): Promise<void> {
   const deadline = recordById(appState.studioDeadlines, id);
   if (!deadline) throw new Error("Scadenza studio non trovata.");
-  if (!recordById(studioDeadlines(), id)) return closeSaved(undefined);
+  if (!isOpenDeadline(deadline)) return closeSaved(undefined);
   const { companyId, title, detail, dueDate } = deadline;
   const note: Note = {
     companyId,
@@ -148,7 +163,7 @@ export async function completeStudioDeadline(id: string): Promise<void> {
 export async function completeStudioReview(id: string): Promise<void> {
   const review = recordById(appState.studioReviewDocuments, id);
   if (!review) throw new Error("Documento studio non trovato.");
-  if (!recordById(studioReviews(), id)) return closeSaved(undefined);
+  if (review.isVerified) return closeSaved(undefined);
   const { companyId, title, documentType, reason } = review;
   const categories = { iva: "fiscale", anagrafica: "documentale" } as Record<string, ProfessionalNote["category"]>;
   const note: Note = {

@@ -1,7 +1,6 @@
-import type { ProfessionalCase, ProfessionalNote } from "../../shared/contracts";
+import type { ProfessionalCase } from "../../shared/contracts";
 import { dateOrLast } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
-import { noteMarker } from "../../shared/studio";
 import { riskLevelTone } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState, ifLoaded } from "../records/state";
@@ -13,6 +12,7 @@ import { humanizeCode } from "../ui/format";
 import { type Content, html, type Markup } from "../ui/html";
 import { isBacklogCase, renderBacklog } from "./backlog";
 import { formButton, paymentButton } from "./f24";
+import { renderRestore } from "./judgements";
 import { clientColumn, placeData } from "./links";
 
 // What a professional has to judge, in lists and by itself.
@@ -110,7 +110,8 @@ const columns: Column<ProfessionalCase>[] = [
               "Richiedi documento",
               html`data-action="professional-request-doc" data-id="${found.id}"`,
             ),
-            iconButton("x", "Non rilevante", html`data-action="professional-dismiss" data-id="${found.id}"`),
+            found.endsBy !== "deed" &&
+              iconButton("x", "Non rilevante", html`data-action="professional-dismiss" data-id="${found.id}"`),
           ]
         }
       </span>`,
@@ -131,19 +132,6 @@ export function renderCaseList(id: string, cases: ProfessionalCase[], empty: Mar
     wayBack: renderRestore,
     empty,
   });
-}
-
-/** The notes that have closed a case. */
-export function judgementsOf(id: string): ProfessionalNote[] {
-  const marker = noteMarker("case", id);
-  return appState.professionalNotes.filter(({ status, content }) => status === "chiusa" && content.includes(marker));
-}
-
-function renderRestore({ id }: ProfessionalCase): Content {
-  return (
-    ifLoaded(() => judgementsOf(id).length > 0) &&
-    html`<button type="button" class="button small" data-action="professional-restore" data-id="${id}">Ripristina</button>`
-  );
 }
 
 export function findProfessionalCase(id: string): ProfessionalCase | undefined {
@@ -175,8 +163,15 @@ export function renderProfessionalCase(id: string): Detail | undefined {
   };
 }
 
+/** Leads to the step that ends a case, where no validation does. */
+function renderStep({ source, actionRequired, endsBy }: ProfessionalCase): string {
+  if (!endsBy) return "Valida";
+  if (source !== "invoice") return "Vai al pagamento";
+  return actionRequired === "invio" ? "Vai all'invio" : "Vai alla sostituta";
+}
+
 function renderCaseActions(found: ProfessionalCase): Markup {
-  const { id, companyId, actionRequired } = found;
+  const { id, companyId, endsBy } = found;
   return html`
     <div class="actions">
       ${continueButton(found, "Apri area collegata")}
@@ -184,10 +179,10 @@ function renderCaseActions(found: ProfessionalCase): Markup {
       <button type="button" class="button small" data-action="professional-note" data-id="${id}">Crea nota</button>
     </div>
     <footer class="form-foot">
-      <button type="button" class="button" data-action="professional-dismiss" data-id="${id}">Non rilevante</button>
+      ${endsBy !== "deed" && html`<button type="button" class="button" data-action="professional-dismiss" data-id="${id}">Non rilevante</button>`}
       <button type="button" class="button" data-action="professional-request-doc" data-id="${id}">Richiedi documento</button>
       <button type="button" class="button primary" data-action="professional-validate" data-id="${id}">
-        ${actionRequired === "invio" ? "Vai all'invio" : "Valida"}
+        ${renderStep(found)}
       </button>
     </footer>`;
 }

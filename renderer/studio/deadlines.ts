@@ -1,7 +1,7 @@
 import type { FiscalDeadline, FiscalDeadlineStatus } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { formatDate, formatEuro } from "../../shared/format";
-import { isFiscalDeadlineClosedStatus, isOpenDeadline, isVatAdvance } from "../../shared/studio";
+import { endOfDeadline, isFiscalDeadlineClosedStatus, isOpenDeadline } from "../../shared/studio";
 import { canEditCompanyData, hasPermissionCode } from "../records/access";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
@@ -13,6 +13,7 @@ import { type Column, facts, pill, renderInfoField, type Tone, twoLines } from "
 import { type Content, html, type Markup } from "../ui/html";
 import { deadlineTypeLabel } from "./deadline-form";
 import { deadlinePayment, paymentButton } from "./f24";
+import { renderRestore } from "./judgements";
 import { clientColumn, officialLink, renderNextSteps } from "./links";
 
 // What the law asks of the clients, and when.
@@ -37,9 +38,9 @@ const statuses: Record<FiscalDeadlineStatus, [tone: Tone, label: string]> = {
   annullata: ["green", "annullata"],
 };
 
-/** VAT is done once it is paid, and not by a word; but of its advance the professional says whether it is owed. */
+/** A known debt is done once it is paid, and not by a word, unless the firm itself has entered it. */
 export function isPaidByForm(deadline: FiscalDeadline): boolean {
-  return deadline.source === "calcolata" && deadline.type === "f24" && !isVatAdvance(deadline);
+  return deadline.source !== "manuale" && endOfDeadline(deadline) === "deed";
 }
 
 export function isOverdueDeadline(deadline: FiscalDeadline): boolean {
@@ -64,7 +65,7 @@ export function renderDeadlineList(id: string, deadlines: FiscalDeadline[], empt
   return list({
     id,
     label: "Scadenze fiscali",
-    columns: [...columns(), ...(deadlines.some(canChangeStatus) ? [statusButtonColumn] : [])],
+    columns: [...columns(), ...(deadlines.some(renderStatusButton) ? [statusButtonColumn] : [])],
     rows: deadlines,
     key: ({ id }) => id,
     opens: ({ id }) => html`data-detail="studio-deadline" data-id="${id}"`,
@@ -136,7 +137,7 @@ function canChangeStatus({ source }: FiscalDeadline): boolean {
 const statusButtonColumn: Column<FiscalDeadline> = { title: "Azioni", kind: "amount", cell: renderStatusButton };
 
 function renderStatusButton(deadline: FiscalDeadline): Content {
-  if (!canChangeStatus(deadline)) return undefined;
+  if (!canChangeStatus(deadline)) return !isOpenDeadline(deadline) && renderRestore({ id: `deadline:${deadline.id}` });
   const [status, label] = isOpenDeadline(deadline) ? ["completata", "Completa"] : ["da_verificare", "Riapri"];
   return html`<button type="button" class="button small" data-action="studio-deadline-status" data-id="${deadline.id}" data-status="${status}">${label}</button>`;
 }

@@ -8,7 +8,7 @@ import type {
 import { formatDate, formatEuro } from "../../shared/format";
 import { groupBy } from "../../shared/lists";
 import { remembered } from "../../shared/remember";
-import { isOpenF24 } from "../../shared/studio";
+import { isOpenDeadline, isOpenF24 } from "../../shared/studio";
 import { recordsOfCompany } from "../records/active-client";
 import { movementTotals } from "../records/movements";
 import { appState, ifLoaded } from "../records/state";
@@ -81,7 +81,7 @@ const sections: Record<Exclude<DossierTab, "overview">, Section> = {
     draw: () =>
       renderDeadlineList(
         "dossier-vat",
-        studioDeadlines().filter(({ type }) => vatTypes.includes(type)),
+        studioDeadlines().filter((deadline) => isOpenDeadline(deadline) && vatTypes.includes(deadline.type)),
         noneOf("Nessun adempimento IVA aperto"),
       ),
   },

@@ -9,6 +9,7 @@ import { clientViewButton } from "../shell/books";
 import { telvara } from "../shell/bridge";
 import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
+import type { Arguments } from "../shell/registry";
 import { ask, type Column, pill, type Tone, twoLines } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { clientColumn } from "./links";
@@ -100,6 +101,12 @@ function paymentOf(deadlineId: string): F24OperationalItem | undefined {
 export function paymentButton(deadlineId: string, label: string): Content {
   const item = paymentOf(deadlineId);
   return item && (latePaymentButton(item) || documentButton(item, label));
+}
+
+/** Where the form is that pays a deadline, or a new one for its tax. */
+export function placeOfPayment(deadlineId: string, formId?: string): Arguments {
+  const { cashDocumentId = formId, pays } = paymentOf(deadlineId) ?? {};
+  return cashDocumentId ? { complete: cashDocumentId } : { filter: "f24", tax: pays?.tax, period: pays?.period };
 }
 
 /** What comes next for a fiscal deadline, and its amount: once there is the form that pays it, that says so. */

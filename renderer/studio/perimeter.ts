@@ -3,14 +3,13 @@ import type {
   Company,
   FiscalDeadline,
   ProfessionalCase,
-  ProfessionalNote,
   StudioDocumentRequest,
   StudioReviewDocument,
   TeamWorkloadRow,
 } from "../../shared/contracts";
 import { todayUtc } from "../../shared/dates";
 import { remembered } from "../../shared/remember";
-import { isDocumentSettled, isOpenDeadline, isPressing, nextSteps, unfinishedWork } from "../../shared/studio";
+import { isDocumentSettled, isOpenDeadline, isPressing, nextSteps } from "../../shared/studio";
 import { visibleCompanies } from "../records/access";
 import { recordsOfCompany } from "../records/active-client";
 import { latestInvoicePeriod } from "../records/invoices";
@@ -35,32 +34,25 @@ export function inPerimeter<Item extends { companyId: string }>(records: Item[])
   return client ? recordsOfCompany(records, client.id) : records;
 }
 
-const unfinished = remembered(unfinishedWork);
-
-const withoutClosed = remembered((deadlines: FiscalDeadline[], notes: ProfessionalNote[]) => {
-  const unnamed = new Set(unfinishedWork(deadlines, notes, "studio-deadline"));
-  return deadlines.filter((deadline) => unnamed.has(deadline) || isOpenDeadline(deadline));
-});
-
-const openSteps = remembered((deadlines: FiscalDeadline[], notes: ProfessionalNote[], _today: string) =>
-  nextSteps(withoutClosed(deadlines, notes).filter(isOpenDeadline)),
+const openSteps = remembered((deadlines: FiscalDeadline[], _today: string) =>
+  nextSteps(deadlines.filter(isOpenDeadline)),
 );
 
-/**
- * The fiscal deadlines without those that a note has closed. What is paid in part has such a note as well, and stays
- * open.
- */
+/** The fiscal deadlines, closed ones among them. */
 export function studioDeadlines(): FiscalDeadline[] {
-  return inPerimeter(withoutClosed(appState.studioDeadlines, appState.professionalNotes));
+  return inPerimeter(appState.studioDeadlines);
 }
 
 /** What the firm has still to do about them, each matter once. */
 export function openStudioDeadlines(): FiscalDeadline[] {
-  return inPerimeter(openSteps(appState.studioDeadlines, appState.professionalNotes, todayUtc()));
+  return inPerimeter(openSteps(appState.studioDeadlines, todayUtc()));
 }
 
+const unverified = remembered((reviews: StudioReviewDocument[]) => reviews.filter(({ isVerified }) => !isVerified));
+
+/** What the firm has still to look at. */
 export function studioReviews(): StudioReviewDocument[] {
-  return inPerimeter(unfinished(appState.studioReviewDocuments, appState.professionalNotes, "studio-review"));
+  return inPerimeter(unverified(appState.studioReviewDocuments));
 }
 
 const unsettled = remembered((requests: StudioDocumentRequest[]) =>

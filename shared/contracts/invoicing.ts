@@ -151,7 +151,10 @@ export interface Invoice extends Partial<InvoiceRegistration> {
   partyAsSent?: Counterparty;
   /** The user who has read on the portal what the exchange system answered; none where a receipt says it. */
   sdiReadBy?: string;
-  /** When the exchange system refused it. Earlier versions have kept it as the time of the last change alone. */
+  /**
+   * When the exchange system refused it, or the invoice in whose place it is still to be sent. Earlier versions have kept it
+   * as the time of the last change alone.
+   */
   refusedAt?: string;
   /** What had posted it when it was refused. */
   refusedMovementId?: string;

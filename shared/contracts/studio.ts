@@ -31,8 +31,6 @@ export interface WorkItem extends CompanyItem {
   dueDate?: string;
   /** What it counts stands among the professional cases one by one. */
   isListed?: true;
-  /** When the last of the records that it counts has come. */
-  since?: string;
   /** The card with which the user himself was given this work. */
   cardId?: string;
 }
@@ -161,6 +159,14 @@ export interface NormativeRadarImpact extends CompanyItem {
   acknowledgedByName?: string;
 }
 
+/** What there is to see of a piece of work. */
+export interface WorkFacts {
+  /** What is wrong or waits, each in its state. */
+  matters: string[];
+  /** What is owed or lost. */
+  amount?: number;
+}
+
 export interface ProfessionalNote {
   id: string;
   companyId: string;
@@ -172,6 +178,8 @@ export interface ProfessionalNote {
   title: string;
   /** May end with bracket markers that tie the note to a work item, such as "[case:<id>]". */
   content: string;
+  /** What there was to see of the work that a closed note names: it closes no more than that. */
+  seen?: Record<string, WorkFacts>;
   createdAt: string;
   updatedAt?: string;
 }
@@ -227,6 +235,8 @@ export interface StudioReviewDocument extends CompanyItem {
   amount?: number;
   date?: string;
   actionView: ViewId;
+  /** The firm has looked at it, and nothing has changed since. */
+  isVerified?: true;
 }
 
 export type AgingBucket = "non_scaduto" | "0_30" | "31_60" | "61_90" | "oltre_90";
@@ -453,6 +463,12 @@ export interface StudioClientReport {
   pdfPath: string;
 }
 
+/**
+ * What ends a case that no validation does, besides the step that it waits for: that it is of no concern ("dismissal"), or
+ * nothing.
+ */
+export type CaseEnd = "dismissal" | "deed";
+
 /** Something that a professional has to judge, to finish or to ask the client for. */
 export interface ProfessionalCase extends CompanyItem {
   /** What it comes from and the id of that record, such as "invoice:<id>". */
@@ -475,13 +491,12 @@ export interface ProfessionalCase extends CompanyItem {
   documentRequestId?: string;
   /** The card with which the user himself was given this work. */
   cardId?: string;
-  /** When the last of the records that it counts has come. */
-  since?: string;
   /** That of an invoice. */
   cycle?: InvoiceCycle;
   /** What a deadline is about. */
   period?: string;
   actionRequired: "invio" | "registrazione" | "validazione" | "integrazione" | "controllo";
+  endsBy?: CaseEnd;
 }
 
 export interface DossierChecklistItem {

@@ -63,7 +63,6 @@ import { listSecurityEvents } from "../security/security";
 import { companyClosure, monthsToClose } from "../studio/closure-summary";
 import { computeFiscalDeadlines } from "../studio/deadlines";
 import { computeF24OperationalItems } from "../studio/f24";
-import { openReviews } from "../studio/notes";
 import { computeNormativeRadarForScope } from "../studio/radar";
 import { computeStudioBankReconciliation } from "../studio/reconciliation";
 import { computeStudioReviewDocuments } from "../studio/reviews";
@@ -266,7 +265,8 @@ export function aiContext(
           (deadline) => canUse("studio") || canUse("iva") || isEnteredPayment(deadline),
         ),
       ),
-    reviewDocuments: () => only(seesPrivate, () => openReviews(computeStudioReviewDocuments(data, scope), data)),
+    reviewDocuments: () =>
+      only(seesPrivate, () => computeStudioReviewDocuments(data, scope).filter(({ isVerified }) => !isVerified)),
     professionalNotes: () =>
       only(seesPrivate, () =>
         ofCompanies(data.professionalNotes).filter((note) => canSeeProfessionalNote(scope, note)),

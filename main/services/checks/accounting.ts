@@ -158,6 +158,8 @@ function checkSettlements(
 
 // What an invoice says of its movement
 
+export const unpostedInvoice = "Fattura registrabile non contabilizzata";
+
 function checkInvoice(
   company: Company,
   invoice: Invoice,
@@ -169,7 +171,7 @@ function checkInvoice(
     return [
       {
         severity: "warning",
-        title: "Fattura registrabile non contabilizzata",
+        title: unpostedInvoice,
         detail: `La fattura ${number} puo entrare in prima nota ma non ha ancora movimento.`,
         impact: "Bilancio e mastri non includono ancora il documento.",
         action: "Registra la fattura in contabilita.",

@@ -5,6 +5,8 @@ import { isDocumentSettled, isHandedIn } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { currentPeriod } from "../common/activity";
 import { hasAttachment } from "../common/attachments";
+import { invoiceToJudge } from "../common/judged-documents";
+import { isJudged } from "../common/resolutions";
 import type { Check, Checked, Finding } from "./check";
 
 const complexTypes = ["TD04", "TD16", "TD17", "TD18", "TD19", "TD20", "TD21", "TD28", "TD29"];
@@ -29,7 +31,7 @@ export const checkStudioQueue: Check = (data, company) => {
       }),
     ),
     ...ifAny(
-      invoices.filter(isComplex),
+      invoices.filter((invoice) => isComplex(invoice) && !isJudged(data, invoiceToJudge(data, invoice))),
       (count, { id }): Finding => ({
         severity: "critical",
         title: "Fatture complesse in coda",

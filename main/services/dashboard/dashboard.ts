@@ -1,13 +1,14 @@
 import { isEconomicallyRelevantInvoice } from "../../../shared/amounts";
 import type { CompanySelection, DashboardFigures, Scope, Snapshot } from "../../../shared/contracts";
 import { latest, monthLabel, todayUtc } from "../../../shared/dates";
-import { isFlatRateInvoice, isRejected, isRevenue, isToReplace } from "../../../shared/invoices";
+import { hasOpenRefusal, isFlatRateInvoice, isRejected, isRevenue } from "../../../shared/invoices";
 import { resultAsBooked } from "../../../shared/management";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { vatLeft } from "../../../shared/vat";
 import { latestActivityMonth } from "../common/activity";
 import { type Reach, scopedCompanyIds, scopeForCompanySelection } from "../common/company-scope";
 import { type Books, bookCollections, companyFigures } from "../common/figures";
+import { invoicesAtWork } from "../common/judged-documents";
 import { computeEbitda, resultOfMonth } from "../management/management";
 import { vatPeriodOf } from "../taxes/periods";
 
@@ -37,7 +38,9 @@ const figuresOfMonth = companyFigures(bookCollections, (data, companyId, period:
     toPay,
     remainingCredit,
     openInvoices: invoices.filter((invoice) => invoice.state !== "archiviata").length,
-    sdiAlerts: invoices.filter((invoice) => isToReplace(invoice) || invoice.sdiState === "in_coda").length,
+    sdiAlerts: invoicesAtWork(invoices, data.professionalNotes).filter(
+      (invoice) => hasOpenRefusal(invoice) || invoice.sdiState === "in_coda",
+    ).length,
   };
 });
 

@@ -160,6 +160,7 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
     relatedInvoiceDate: origin?.issueDate,
     regimeFiscale,
     replacesInvoiceId: refused?.id,
+    refusedAt: refused && (refused.refusedAt ?? refused.updatedAt),
     bolloVirtuale,
     bolloAmount,
     installments,

@@ -9,32 +9,29 @@ import type {
   FiscalDeadline,
   Invoice,
   ProfessionalCase,
-  ProfessionalNote,
   RiskLevel,
   Scope,
   Snapshot,
-  WorkItem,
   WorkProfile,
 } from "../../../shared/contracts";
 import { dateOrLast, todayUtc } from "../../../shared/dates";
 import { formatDate } from "../../../shared/format";
-import { invoiceChecks, toPost } from "../../../shared/invoice-risk";
-import { hasOpenExchange, invoiceTitle, isToSend, lastDayToSend } from "../../../shared/invoices";
+import { hasOpenExchange, invoiceTitle, isOwnDocument, isToSend, lastDayToSend } from "../../../shared/invoices";
 import { ascending, ifAny } from "../../../shared/lists";
 import { sumMoney } from "../../../shared/money";
-import { assessRisk } from "../../../shared/risk";
-import { backlogSince, isBacklog, isUrgent, nextSteps, priorityWeight } from "../../../shared/studio";
+import { endOfDeadline, isBacklog, isUrgent, nextSteps, priorityWeight } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { isFollowed } from "../../../shared/vat";
-import { recordsById } from "../../storage/remember";
-import { reachedCompanyIds } from "../common/company-scope";
+import { companyItem, reachedCompanyIds } from "../common/company-scope";
 import { companyFigures, joined } from "../common/figures";
 import { activeUserIds } from "../common/holders";
+import { cashDocumentToJudge, invoiceToJudge } from "../common/judged-documents";
 import { orderedJoin } from "../common/ordered-join";
+import { isJudged, type Judged } from "../common/resolutions";
 import { deadlineCollections, openDeadlines } from "./deadlines";
 import { companyF24Items } from "./f24";
-import { workCollections } from "./work-items";
-import { companyGivenWork, companyWork } from "./work-queue";
+import { type Work, workCollections } from "./work-items";
+import { companyGivenWork, companyWorkToJudge } from "./work-queue";
 
 // What a professional has to judge: risky documents, open deadlines, urgent work.
 
@@ -49,24 +46,38 @@ type Case = Omit<ProfessionalCase, "companyId" | "companyName">;
 export const companyCases = companyFigures(
   caseCollections,
   (data, companyId, profile: WorkProfile, seesPrivate: boolean): ProfessionalCase[] => {
+    const payments = new Map(companyF24Items(data, companyId).map((item) => [item.fiscalDeadlineId, item]));
+    const deadlines = nextSteps(openDeadlines(data, companyId)).map((deadline) =>
+      deadlineCase(deadline, payments.get(deadline.id)),
+    );
+    const judged = casesToJudge(data, companyId, profile, seesPrivate);
+    const open = judged.flatMap(({ work, shown }) => (isJudged(data, work) ? [] : shown));
+    const cases = [
+      ...open,
+      ...deadlines.filter((one) => !isLongPast(one)),
+      ...backlogCase(companyId, deadlines.filter(isLongPast)),
+    ];
+    return withoutRepeats(cases).map((one) => ({ ...companyItem(data, companyId), ...one }));
+  },
+);
+
+/** A case with what there is to see of it, by which a word about it holds. */
+interface CaseToJudge {
+  work: Judged;
+  shown: Case;
+}
+
+/** All but deadlines, which are closed as such; also what was judged already. */
+export const casesToJudge = companyFigures(
+  caseCollections,
+  (data, companyId, profile: WorkProfile, seesPrivate: boolean): CaseToJudge[] => {
     const company = data.companies[0];
     if (!company) return [];
-    const isClosed = closedBy(data.professionalNotes);
-    const payments = new Map(companyF24Items(data, companyId).map((item) => [item.fiscalDeadlineId, item]));
-    // Once a liquidation was judged, its payment is next.
-    const deadlines = openDeadlines(data, companyId).filter((deadline) => !isClosed(deadlineCase(deadline)));
-    const cases = [
+    return [
       ...invoiceCases(data, company),
       ...cashCases(data, company),
-      ...nextSteps(deadlines).map((deadline) => deadlineCase(deadline, payments.get(deadline.id))),
-      ...companyWork(data, companyId, profile, seesPrivate).flatMap(workCase),
-    ].filter((one) => !isClosed(one));
-    const backlog = backlogCase(companyId, cases.filter(isLongPast)).filter((one) => !isClosed(one));
-    return withoutRepeats([...cases.filter((one) => !isLongPast(one)), ...backlog]).map((one) => ({
-      companyId,
-      companyName: company.ragioneSociale,
-      ...one,
-    }));
+      ...companyWorkToJudge(data, companyId, profile, seesPrivate).flatMap(workCase),
+    ];
   },
 );
 
@@ -134,13 +145,12 @@ export function isFault({ riskLevel, dueDate }: ProfessionalCase): boolean {
  * What is wrong with the company as a whole is told once, as work, and not again with each invoice; nor is how many wait
  * to be posted. What somebody else has seen to is a case only if the exchange system still waits for it.
  */
-function invoiceCases({ customers, invoices }: Pick<Snapshot, "customers" | "invoices">, company: Company): Case[] {
-  const known = recordsById(customers);
-  return invoices.flatMap((invoice) => {
-    const checks = invoiceChecks(invoice, known.get(invoice.customerId), invoices);
-    const { level, reasons } = assessRisk(checks.filter(([, , reason]) => reason !== toPost));
+function invoiceCases(data: Pick<Snapshot, "customers" | "invoices">, company: Company): CaseToJudge[] {
+  return data.invoices.flatMap((invoice) => {
+    const { risk, ...work } = invoiceToJudge(data, invoice);
+    const { level, reasons } = risk;
     if (level === "verde" || !(isFollowed(company, invoice) || hasOpenExchange(invoice))) return [];
-    return invoiceCase(invoice, level, reasons[0]!);
+    return { work, shown: { ...invoiceCase(invoice, level, reasons[0]!), endsBy: work.endsBy } };
   });
 }
 
@@ -165,7 +175,7 @@ function invoiceCase(invoice: Invoice, level: RiskLevel, reason: string): Case {
 }
 
 function nextStepOf(invoice: Invoice, level: RiskLevel): Case["actionRequired"] {
-  if (invoice.cycle === "attiva" && invoice.sdiState === "non_inviata") return "invio";
+  if (isOwnDocument(invoice) && invoice.sdiState === "non_inviata") return "invio";
   if (canPostInvoiceAccounting(invoice)) return "registrazione";
   return level === "rosso" ? "validazione" : "controllo";
 }
@@ -173,7 +183,7 @@ function nextStepOf(invoice: Invoice, level: RiskLevel): Case["actionRequired"] 
 // Receipts, F24 forms and bank statements
 
 /** An F24 form that is made for a deadline is told with it; one whose taxes are paid by now isn't work. */
-function cashCases(data: Sources, company: Company): Case[] {
+function cashCases(data: Sources, company: Company): CaseToJudge[] {
   const told = new Set(
     companyF24Items(data, company.id).flatMap(({ fiscalDeadlineId, isNeedless, cashDocumentId }) =>
       fiscalDeadlineId || isNeedless ? (cashDocumentId ?? []) : [],
@@ -182,7 +192,10 @@ function cashCases(data: Sources, company: Company): Case[] {
   const isOurs = ({ type, date }: CashLedgerDocument) => type === "f24" || isFollowed(company, { issueDate: date });
   return data.cashLedgerDocuments
     .filter((document) => document.risk.level !== "verde" && !told.has(document.id) && isOurs(document))
-    .map(cashCase);
+    .map((document) => {
+      const work = cashDocumentToJudge(document);
+      return { work, shown: { ...cashCase(document), endsBy: work.endsBy } };
+    });
 }
 
 function cashCase(document: CashLedgerDocument): Case {
@@ -228,6 +241,7 @@ function deadlineCase(deadline: FiscalDeadline, payment?: F24OperationalItem): C
     period,
     actionView,
     actionRequired: status === "da_versare" ? "validazione" : "controllo",
+    endsBy: endOfDeadline(deadline),
   };
 }
 
@@ -235,7 +249,7 @@ function isLongPast({ source, dueDate }: Case): boolean {
   return source === "deadline" && dueDate !== undefined && isBacklog({ dueDate });
 }
 
-/** Months after its day nobody can say from here whether it was done: one word on all of a client's answers that. */
+/** Months after its day nobody can say from here whether it was done: what is said of each of them answers that. */
 function backlogCase(companyId: string, deadlines: Case[]): Case[] {
   const amount = sumMoney(deadlines, (deadline) => deadline.amount ?? 0);
   return ifAny(deadlines, (count, { dueDate = "" }) => ({
@@ -250,17 +264,19 @@ function backlogCase(companyId: string, deadlines: Case[]): Case[] {
     actionView: "studio",
     entityId: companyId,
     actionRequired: "controllo",
-    since: backlogSince(deadlines.at(-1)!.dueDate!),
+    endsBy: "deed",
   }));
 }
 
 /** Work that counts records says nothing new where each of them is a case. */
-function workCase(item: WorkItem): Case[] {
-  return item.isListed || !isUrgent(item) ? [] : [caseOfWork(item)];
+function workCase(item: Work): CaseToJudge[] {
+  if (item.isListed || !isUrgent(item)) return [];
+  const { id, facts = { matters: [] }, since } = item;
+  return [{ work: { id: `work:${id}`, facts, since }, shown: caseOfWork(item) }];
 }
 
-function caseOfWork({ id, role, area, priority, title, detail, impact, ...item }: WorkItem): Case {
-  const { dueDate, actionView, entityId, documentRequestId, cardId, since } = item;
+function caseOfWork({ id, role, area, priority, title, detail, impact, ...item }: Work): Case {
+  const { dueDate, actionView, entityId, documentRequestId, cardId } = item;
   return {
     id: `work:${id}`,
     source: "work",
@@ -274,45 +290,8 @@ function caseOfWork({ id, role, area, priority, title, detail, impact, ...item }
     entityId,
     documentRequestId,
     cardId,
-    since,
     actionRequired: role === "cliente" ? "integrazione" : "controllo",
   };
-}
-
-// What is done, and what is said twice
-
-const closing = /^(?:Validazione|Non rilevante):\s*(.*)$/s;
-
-interface Judgement {
-  title: string;
-  at: string;
-}
-
-/** A document or deadline that was judged stays judged; work of the same id comes back with other facts. */
-function closedBy(notes: ProfessionalNote[]): (one: Case) => boolean {
-  const closed = new Map<string, Judgement[]>();
-  for (const { status, title, content, createdAt } of notes) {
-    const judged = status === "chiusa" && closing.exec(title)?.[1];
-    const id = judged && /\[case:([^\]]+)\]/.exec(content)?.[1];
-    if (id) closed.set(id, [...(closed.get(id) ?? []), { title: judged.trim(), at: createdAt }]);
-  }
-  return (one) => closed.get(one.id)?.some((judgement) => one.source !== "work" || holds(judgement, one)) ?? false;
-}
-
-/**
- * Whoever has dealt with "2 scarti SDI" has not seen the third, but has seen the one that is left of them. The words of
- * such a title have changed, and may again.
- */
-function holds(judgement: Judgement, { title, since = "" }: Case): boolean {
-  const [seen, left] = [countIn(judgement.title), countIn(title)];
-  if (seen === undefined || left === undefined) return judgement.title === title.trim();
-  return left <= seen && since <= judgement.at;
-}
-
-/** How much there is to do, where a title begins with that. */
-function countIn(title: string): number | undefined {
-  const [count] = /^\d+(?= )/.exec(title) ?? [];
-  return count === undefined ? undefined : Number(count);
 }
 
 /** Several pieces of work may concern one record: those that say the same are told once. */

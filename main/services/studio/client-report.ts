@@ -29,9 +29,9 @@ import { companyAging } from "./aging";
 import { openDeadlines } from "./deadlines";
 import { companyF24Items } from "./f24";
 import { missingOfPeriod } from "./missing";
-import { leaveClosedNote, openReviews } from "./notes";
+import { leaveClosedNote } from "./notes";
 import { companyReconciliation } from "./reconciliation";
-import { companyReviews } from "./reviews";
+import { openReviews } from "./reviews";
 
 export function listStudioClientReports(
   data: Snapshot,
@@ -133,7 +133,7 @@ function factsOf(data: Snapshot, company: Company, period: string) {
     earlierVat: sumMoney(earlier, ({ toPay }) => toPay),
     aging: companyAging(data, companyId),
     deadlines: nextSteps(openDeadlines(data, companyId)),
-    reviews: openReviews(companyReviews(data, companyId), data),
+    reviews: openReviews(data, companyId),
     f24: companyF24Items(data, companyId).filter(isOpenF24),
     bank: companyReconciliation(data, companyId).filter(({ status }) => status !== "riconciliato"),
     documents: standing(recordsOfCompany(data.cashLedgerDocuments, companyId)).filter(({ date }) =>

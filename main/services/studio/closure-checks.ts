@@ -11,6 +11,7 @@ import { isFlatRatePeriod, isOfVatPeriod, vatDueDate } from "../../../shared/vat
 import { recordsOfCompany } from "../../storage/remember";
 import { accountCodes } from "../common/accounts";
 import { onlyCompany } from "../common/company-scope";
+import { invoicesAtWork } from "../common/judged-documents";
 import { namesOfMissing } from "../registries/missing-data";
 import { partsOfVat, vatPeriodOf } from "../taxes/periods";
 import { entriesForVatPeriod } from "../vat/registers";
@@ -140,7 +141,7 @@ function checkDocuments(closing: Closing): Outcome {
 }
 
 function checkExchange(closing: Closing): Outcome {
-  const open = invoicesOf(closing).filter(hasOpenExchange);
+  const open = invoicesAtWork(invoicesOf(closing), closing.data.professionalNotes).filter(hasOpenExchange);
   if (open.length === 0) return inOrder("Fatture attive del periodo senza blocchi SDI rilevati.");
   const outcome = blocked(
     `${counted(open.length, "fattura attiva non ha", "fatture attive non hanno")} ancora ciclo SDI chiuso.`,

@@ -31,7 +31,7 @@ import { putRecord, reading } from "../../storage/draft";
 import { appendOperationalAudit, userName } from "../common/audit";
 import { existingRecord, primaryCompanyId, reachedRecord } from "../common/company-scope";
 import { type Books, companyFigures, listOverCompanies } from "../common/figures";
-import { isSaidDone, isSaidNotOwed } from "../common/resolutions";
+import { deadlineToJudge, isJudged, isResolved, isSaidDone, isSaidNotOwed } from "../common/resolutions";
 import { annulStudioWorkflows, unmarkWork } from "../common/workflows";
 import { applyFiscalDeadlineApplicability, type ComputedDeadline } from "../taxes/applicability";
 import { calendarWithAmounts, enteredTaxes } from "../taxes/asked-taxes";
@@ -64,15 +64,19 @@ export const companyDeadlines = companyFigures(deadlineCollections, (data, compa
     return account ? withAccount(deadline, account) : judgedByWord(data, deadline);
   };
 
-  const current = currentVatPeriods(data, company);
+  const periods = vatPeriods(data, company);
+  const current = currentVatPeriods(company, periods);
+  const unliquidated = unliquidatedVatPeriods(data, company, periods);
   const unfinished = data.invoices.filter(isUnfinished);
-  const ofPeriods = vatPeriods(data, company).flatMap((period) =>
-    deadlinesOfVatPeriod(data, company, period, unfinished),
-  );
+  const ofPeriods = periods.flatMap((period) => deadlinesOfVatPeriod(data, company, period, unfinished));
   const steps = ofPeriods.map((deadline) => judged(applyFiscalDeadlineApplicability(company, deadline)));
-  const vat = [...steps, ...vatAdvances(data, company)]
-    // Of what is overdue the payment is asked for until it is made, however long ago it was due.
-    .filter((deadline) => current.includes(deadline.period) || (asksForPayment(deadline) && isOpenDeadline(deadline)));
+  // What is overdue is asked for until it is made, a payment however long ago it was due.
+  const isOverdue = (deadline: FiscalDeadline) =>
+    isOpenDeadline(deadline) &&
+    (asksForPayment(deadline) || (deadline.type === "iva" && unliquidated.includes(deadline.period)));
+  const vat = [...steps, ...vatAdvances(data, company)].filter(
+    (deadline) => current.includes(deadline.period) || isOverdue(deadline),
+  );
   const taxes = enteredTaxes(data, company);
   const entered = data.manualFiscalDeadlines.map((deadline) =>
     judged({ ...enteredDeadline(company, deadline), ...taxes.get(deadline.id) }),
@@ -99,8 +103,10 @@ function withAccount(deadline: FiscalDeadline, account: TaxAccount): FiscalDeadl
 
 /** What doesn't concern the company is done, too. */
 function judgedByWord(data: Sources, deadline: FiscalDeadline): FiscalDeadline {
-  const isDone = deadline.applicability === "non_applicabile" || isSaidDone(data, deadline.id);
-  return isDone ? { ...deadline, status: "ok" } : deadline;
+  const { id, pays, applicability, status } = deadline;
+  if (isFiscalDeadlineClosedStatus(status)) return deadline;
+  const isSaid = pays ? isSaidDone(data, id) : isResolved(data, id) || isJudged(data, deadlineToJudge(deadline));
+  return isSaid || applicability === "non_applicabile" ? { ...deadline, status: "ok" } : deadline;
 }
 
 export const computeFiscalDeadlines = listOverCompanies(companyDeadlines, inDueOrder);
@@ -163,11 +169,19 @@ function vatPeriods(data: Books, company: Company): string[] {
  * The latest period with documents, and those before it whose VAT is not due yet: the first invoice of June does not
  * hide what is to be paid for May.
  */
-export function currentVatPeriods(data: Books, company: Company): string[] {
-  const periods = vatPeriods(data, company);
+function currentVatPeriods(company: Company, periods: string[]): string[] {
   const thisPeriod = vatPeriodEnd(company, todayUtc().slice(0, 7));
   const latest = periods.findLast((period) => period <= thisPeriod) ?? periods.at(-1);
   return periods.filter((period) => period === latest || vatDueDate(company, period) >= todayUtc());
+}
+
+/** Those that nobody has worked out: what was paid of them was. What is older than last year went into its return. */
+function unliquidatedVatPeriods(data: Sources, company: Company, periods: string[]): string[] {
+  const since = `${Number(todayUtc().slice(0, 4)) - 1}-01`;
+  return periods.filter((period) => {
+    const { paid, isPaid } = vatPeriodOf(data, company, period);
+    return period >= since && paid === 0 && !isPaid && entriesForVatPeriod(data, company, period).length > 0;
+  });
 }
 
 /** The steps of a VAT period, and the documents that hold it up. */
@@ -275,7 +289,7 @@ function vatAdvances(data: Sources, company: Company): FiscalDeadline[] {
       title: `Acconto IVA ${vatPeriodLabel(company, period)}`,
       pays: { tax: "iva", period },
       ...advance,
-      status: isSaidNotOwed(data, deadlineId(vatAdvance, company, period)) ? "ok" : "da_versare",
+      status: isSaidNotOwed(data, deadlineId(vatAdvance, company, period), period) ? "ok" : "da_versare",
       detail: `L'88% di quanto dovuto per lo stesso periodo dell'anno prima. Con il metodo previsionale o delle operazioni effettuate puo essere meno.${remainingCredit > 0 && paid === 0 ? inCredit : ""}`,
     };
     return applyFiscalDeadlineApplicability(company, deadlineOfStep(company, vatPeriod, step));

@@ -12,7 +12,7 @@ import type {
 } from "../../../shared/contracts";
 import { addDaysIso, dateOrLast, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
-import { isToReplace, isToSend, lastDayToSend } from "../../../shared/invoices";
+import { hasOpenRefusal, isToSend, lastDayToSend } from "../../../shared/invoices";
 import { alphabetical, ascending } from "../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { isDocumentSettled, isKanbanClosed, isUrgent, nextSteps } from "../../../shared/studio";
@@ -21,13 +21,13 @@ import { isToPost } from "../../../shared/vat";
 import { checkedCollections } from "../checks/check";
 import { onlyCompany, reachedCompanyIds } from "../common/company-scope";
 import { companyFigures, joined } from "../common/figures";
+import { invoicesAtWork } from "../common/judged-documents";
 import { computeManagementSeries } from "../management/management";
 import { namesOfMissing } from "../registries/missing-data";
 import { computeVatRegisters } from "../vat/registers";
 import { caseCollections, companyCases, isFault } from "./cases";
 import { openDeadlines } from "./deadlines";
-import { openReviews } from "./notes";
-import { companyReviews } from "./reviews";
+import { openReviews } from "./reviews";
 import { companyWork } from "./work-queue";
 
 // How each client stands: what is open of his work, and a score that sums it up.
@@ -108,7 +108,9 @@ function bookCounts(data: Sources, company: Company) {
     margin: roundMoney(revenue - costs),
     unpostedInvoices: invoices.filter((invoice) => isToPost(company, invoice)).length,
     cashRisks: cashLedgerDocuments.filter(({ risk }) => risk.level !== "verde").length,
-    sdiAlerts: invoices.filter((invoice) => isToReplace(invoice) || isSentLate(invoice)).length,
+    sdiAlerts: invoicesAtWork(invoices, data.professionalNotes).filter(
+      (invoice) => hasOpenRefusal(invoice) || isSentLate(invoice),
+    ).length,
   };
 }
 
@@ -118,7 +120,7 @@ function isSentLate(invoice: Invoice): boolean {
 
 function workCounts(data: Sources, companyId: string, profile: WorkProfile, seesPrivate: boolean) {
   const cases = companyCases(data, companyId, profile, seesPrivate).filter(isFault);
-  const reviews = openReviews(companyReviews(data, companyId), data);
+  const reviews = openReviews(data, companyId);
   const work = companyWork(data, companyId, profile, seesPrivate);
   const cards = data.kanbanCards.filter(({ status }) => !isKanbanClosed(status));
   const openRequests = data.studioDocumentRequests.filter(({ status }) => !isDocumentSettled(status)).length;

@@ -1,19 +1,12 @@
 import { randomUUID } from "node:crypto";
 import { canSeeStudioPrivate } from "../../../shared/authorization";
-import type {
-  Commands,
-  CompanySelection,
-  ProfessionalNote,
-  Scope,
-  Snapshot,
-  StudioReviewDocument,
-} from "../../../shared/contracts";
+import type { Commands, CompanySelection, ProfessionalNote, Scope, Snapshot } from "../../../shared/contracts";
 import { descending } from "../../../shared/lists";
-import { unfinishedWork } from "../../../shared/studio";
-import { putRecord } from "../../storage/draft";
+import { putRecord, reading } from "../../storage/draft";
 import { canSeeProfessionalNote } from "../common/access";
 import { appendStudioAudit, userName } from "../common/audit";
 import { existingRecord, primaryCompanyId, reachedRecords } from "../common/company-scope";
+import { seenBy } from "./seen";
 
 export function listProfessionalNotes(
   data: Snapshot,
@@ -35,7 +28,7 @@ export function upsertProfessionalNote(
   const content = request.content?.trim();
   if (!title || !content) throw new Error("Titolo e contenuto nota obbligatori.");
 
-  const existing = existingRecord(draft.professionalNotes, scope, request.id);
+  const existing = reading(existingRecord(draft.professionalNotes, scope, request.id));
   const companyId = primaryCompanyId(draft, scope, request.companyId || existing?.companyId);
   if (existing && !canSeeProfessionalNote(scope, existing)) throw new Error("Nota privata studio non modificabile.");
   if (request.visibility === "studio" && !canSeeStudioPrivate(scope)) {
@@ -43,7 +36,7 @@ export function upsertProfessionalNote(
   }
 
   const now = new Date().toISOString();
-  const note = putRecord(draft.professionalNotes, {
+  const written: ProfessionalNote = {
     id: request.id || randomUUID(),
     companyId,
     authorUserId: scope.id,
@@ -55,7 +48,8 @@ export function upsertProfessionalNote(
     content,
     createdAt: existing?.createdAt ?? now,
     updatedAt: existing && now,
-  });
+  };
+  const note = putRecord(draft.professionalNotes, { ...written, seen: seenBy(draft, scope, written, existing) });
   appendStudioAudit(
     draft,
     scope,
@@ -71,7 +65,7 @@ export function upsertProfessionalNote(
 export function leaveNote(
   draft: Snapshot,
   scope: Scope,
-  note: Pick<ProfessionalNote, "companyId" | "category" | "visibility" | "status" | "title" | "content">,
+  note: Pick<ProfessionalNote, "companyId" | "category" | "visibility" | "status" | "title" | "content" | "seen">,
 ): ProfessionalNote {
   const signed: ProfessionalNote = {
     id: randomUUID(),
@@ -91,12 +85,4 @@ export function leaveClosedNote(
   note: Pick<ProfessionalNote, "companyId" | "category" | "title" | "content">,
 ): void {
   leaveNote(draft, scope, { ...note, visibility: "studio", status: "chiusa" });
-}
-
-/** The reviews that no professional has closed with a note. */
-export function openReviews(
-  reviews: StudioReviewDocument[],
-  { professionalNotes }: Pick<Snapshot, "professionalNotes">,
-): StudioReviewDocument[] {
-  return unfinishedWork(reviews, professionalNotes, "studio-review");
 }

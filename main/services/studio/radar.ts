@@ -8,33 +8,31 @@ import type {
   ProfessionalNote,
   Scope,
   Snapshot,
+  WorkFacts,
 } from "../../../shared/contracts";
 import { addDaysIso, quarterOf, todayUtc } from "../../../shared/dates";
-import { documentName, hasOpenExchange } from "../../../shared/invoices";
+import { documentName, hasOpenExchange, hasOpenRefusal } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
+import { sumMoney } from "../../../shared/money";
 import { isPaidF24, isUnpaidF24, nextSteps, noteMarker } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { assertStudioWorkflowAccess } from "../common/access";
 import { appendOperationalAudit } from "../common/audit";
 import { companyItem } from "../common/company-scope";
 import { companyFigures, listOverCompanies } from "../common/figures";
+import { invoicesAtWork } from "../common/judged-documents";
 import { officialPages } from "../common/official-pages";
+import { covers } from "../common/resolutions";
 import { deadlineCollections, openDeadlines } from "./deadlines";
 import { companyF24Items } from "./f24";
 import { leaveNote } from "./notes";
 
 /** The regulatory points that need attention at one company, the most serious first. */
 export const companyRadar = companyFigures(deadlineCollections, (data, companyId): NormativeRadarImpact[] => {
-  const subject: Subject = {
-    openDeadlines: nextSteps(openDeadlines(data, companyId)),
-    f24Items: companyF24Items(data, companyId),
-    openInvoices: data.invoices.filter(hasOpenExchange),
-    hasMovements: data.movements.length > 0,
-  };
   const verifiedAt = new Date().toISOString();
-  return rules
-    .flatMap((rule) => rule(subject) ?? [])
-    .map(({ source, ...finding }): NormativeRadarImpact => {
+  return companyFindings(data, companyId)
+    .map((found): NormativeRadarImpact => {
+      const { source, amount: _, refused: __, ...finding } = found;
       const id = `radar-${companyId}-${finding.ruleId}`;
       return {
         id,
@@ -45,7 +43,7 @@ export const companyRadar = companyFigures(deadlineCollections, (data, companyId
         sourceUpdatedAt: "2026-07-26",
         verifiedAt,
         status: "nuovo",
-        ...findAcknowledgement(data.professionalNotes, id, finding.causes),
+        ...findAcknowledgement(data.professionalNotes, id, factsOf(found)),
       };
     })
     .sort(
@@ -55,6 +53,16 @@ export const companyRadar = companyFigures(deadlineCollections, (data, companyId
         ({ title }) => title,
       ),
     );
+});
+
+const companyFindings = companyFigures(deadlineCollections, (data, companyId): Finding[] => {
+  const subject: Subject = {
+    openDeadlines: nextSteps(openDeadlines(data, companyId)),
+    f24Items: companyF24Items(data, companyId),
+    openInvoices: invoicesAtWork(data.invoices, data.professionalNotes).filter(hasOpenExchange),
+    hasMovements: data.movements.length > 0,
+  };
+  return rules.flatMap((rule) => rule(subject) ?? []);
 });
 
 /** Client after client. */
@@ -74,12 +82,12 @@ type Acknowledgement = Pick<NormativeRadarImpact, "status" | "acknowledgedAt" | 
 
 /**
  * The newest note about an impact decides; one whose status nobody knows leaves the impact new. What was dismissed comes
- * back with a cause that its note doesn't name.
+ * back with anything that wasn't seen then.
  */
 function findAcknowledgement(
   notes: ProfessionalNote[],
   impactId: string,
-  causes: string[],
+  facts: WorkFacts,
 ): Acknowledgement | undefined {
   const marker = noteMarker("normative-radar", impactId, "").slice(0, -1);
   const about = notes.filter(({ content }) => content.includes(marker));
@@ -88,19 +96,11 @@ function findAcknowledgement(
   const status = (Object.keys(statusLabels) as NormativeRadarStatus[]).find((one) =>
     newest.content.includes(noteMarker("normative-radar", impactId, one)),
   );
-  const known = causesNamedIn(newest.content, impactId);
-  if (status === "non_applicabile" && known && causes.some((cause) => !known.has(cause))) return undefined;
+  if (status === "non_applicabile" && !covers(newest.seen?.[impactId], facts)) return undefined;
   return status && { status, acknowledgedAt: newest.createdAt, acknowledgedByName: newest.authorName };
 }
 
-/** Earlier versions have named none. */
-function causesNamedIn(content: string, impactId: string): Set<string> | undefined {
-  const start = noteMarker("normative-radar", impactId, "causes", "").slice(0, -1);
-  const [, named] = content.split(start);
-  return named === undefined ? undefined : new Set(named.slice(0, named.indexOf("]")).split(","));
-}
-
-/** Notes how a professional judges an impact, and what was known to cause it then. */
+/** Notes how a professional judges an impact, and what there was to see of it then. */
 export function acknowledgeNormativeRadar(
   draft: Snapshot,
   scope: Scope,
@@ -111,18 +111,16 @@ export function acknowledgeNormativeRadar(
   const impact = computeNormativeRadarForScope(draft, scope, {}).find(({ id }) => id === impactId);
   if (!impact) throw new Error("Segnalazione Radar non trovata o non più applicabile.");
 
-  const { companyId, title, summary, ruleId, ruleVersion, area, causes } = impact;
-  const markers = [
-    noteMarker("normative-radar", impactId, "causes", causes.join(",")),
-    noteMarker("normative-radar", impactId, status),
-  ];
+  const { companyId, title, summary, ruleId, ruleVersion, area } = impact;
+  const found = companyFindings(draft, companyId).find((finding) => finding.ruleId === ruleId)!;
   leaveNote(draft, scope, {
     companyId,
     category: area === "fatture_sdi" ? "contabile" : "fiscale",
     visibility: "studio",
     status: status === "non_applicabile" ? "chiusa" : "aperta",
     title: `${statusLabels[status]}: ${title}`,
-    content: `${summary} Regola ${ruleId}, versione ${ruleVersion}. ${markers.join(" ")}`,
+    content: `${summary} Regola ${ruleId}, versione ${ruleVersion}. ${noteMarker("normative-radar", impactId, status)}`,
+    seen: { [impactId]: factsOf(found) },
   });
   appendOperationalAudit(
     draft,
@@ -170,7 +168,12 @@ type Finding = Pick<
   | "missingData"
   | "recommendedAction"
   | "professionalValidation"
-> & { source: Source };
+> & { source: Source /** What is owed. */; amount?: number /** Of its causes. */; refused?: string[] };
+
+/** An invoice that was waiting is another matter once it was refused. */
+function factsOf({ causes, refused = [], amount }: Finding): WorkFacts {
+  return { matters: [...causes, ...refused.map((id) => `${id} scartata`)], amount };
+}
 
 /** Each says what it found, or nothing. */
 const rules: ((subject: Subject) => Finding | undefined)[] = [
@@ -193,7 +196,8 @@ function overdueDeadlines({ openDeadlines }: Subject): Finding | undefined {
     area: "scadenze",
     level: "critica",
     effectiveFrom: earliestDueDate(overdue),
-    causes: overdue.map(({ id }) => id),
+    causes: idsOf(overdue),
+    amount: sumMoney(overdue, ({ amount = 0 }) => amount),
     reasons: overdue.slice(0, 5).map(({ title, dueDate, status }) => `${title}: ${dueDate} (${status})`),
     missingData: overdue.some(({ source }) => source === "manuale")
       ? ["Confermare sullo scadenzario ufficiale le date inserite manualmente."]
@@ -216,7 +220,7 @@ function upcomingDeadlines({ openDeadlines }: Subject): Finding | undefined {
     area: "scadenze",
     level: earliestDueDate(upcoming) <= addDaysIso(today, 7) ? "alta" : "attenzione",
     effectiveFrom: earliestDueDate(upcoming),
-    causes: upcoming.map(({ id }) => id),
+    causes: idsOf(upcoming),
     reasons: upcoming.slice(0, 5).map(({ title, dueDate }) => `${title}: ${dueDate}`),
     missingData: [],
     recommendedAction:
@@ -239,7 +243,7 @@ function openVatCommunications({ openDeadlines, hasMovements }: Subject): Findin
     area: "iva",
     level: earliestDueDate(open) < todayUtc() ? "critica" : "alta",
     effectiveFrom: earliestDueDate(open),
-    causes: open.map(({ id }) => id),
+    causes: idsOf(open),
     reasons: open.map(({ period, status, dueDate }) => `${period}: ${status}, scadenza ${dueDate}`),
     missingData: hasMovements ? [] : ["Non risultano movimenti contabili disponibili per il controllo incrociato."],
     recommendedAction:
@@ -259,7 +263,8 @@ function overdueF24({ f24Items }: Subject): Finding | undefined {
     area: "f24",
     level: "critica",
     effectiveFrom: earliestDueDate(overdue),
-    causes: overdue.map(({ id }) => id),
+    causes: idsOf(overdue),
+    amount: sumMoney(overdue, ({ amount }) => amount),
     reasons: overdue
       .slice(0, 5)
       .map(({ title, amount, dueDate }) => `${title}: ${amount.toFixed(2)} EUR, scadenza ${dueDate}`),
@@ -281,7 +286,7 @@ function unprovenPayments({ f24Items }: Subject): Finding | undefined {
     area: "f24",
     level: "alta",
     effectiveFrom: todayUtc(),
-    causes: unproven.map(({ id }) => id),
+    causes: idsOf(unproven),
     reasons: unproven.slice(0, 5).map(({ title, status }) => `${title}: stato ${status}`),
     missingData: ["Quietanza o ricevuta telematica non collegata."],
     recommendedAction: "Allega la quietanza, verifica data e importo, quindi conferma il pagamento nel flusso F24.",
@@ -299,13 +304,18 @@ function openExchanges({ openInvoices }: Subject): Finding | undefined {
     area: "fatture_sdi",
     level: openInvoices.some(({ sdiState }) => sdiState === "scartata") ? "critica" : "alta",
     effectiveFrom: earliest(openInvoices.map(({ issueDate }) => issueDate)),
-    causes: openInvoices.map(({ id }) => id),
+    causes: idsOf(openInvoices),
+    refused: idsOf(openInvoices.filter(hasOpenRefusal)),
     reasons: openInvoices.slice(0, 5).map((invoice) => `Fattura ${documentName(invoice)}: ${invoice.sdiState}`),
     missingData: openInvoices.some(({ xmlHash }) => !xmlHash) ? ["Hash XML assente per una o più fatture."] : [],
     recommendedAction:
       "Apri Fatture e documenti, correggi prima gli scarti, valida l'XML e completa l'invio o la registrazione dell'esito.",
     professionalValidation: false,
   };
+}
+
+function idsOf(items: { id: string }[]): string[] {
+  return items.map(({ id }) => id);
 }
 
 function earliest(dates: string[]): string {

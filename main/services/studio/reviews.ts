@@ -7,19 +7,22 @@ import type {
   StudioReviewDocument,
   ViewId,
 } from "../../../shared/contracts";
-import { documentName, isToReplace, isUnfinished } from "../../../shared/invoices";
+import { documentName, hasOpenRefusal, isToReplace, isUnfinished } from "../../../shared/invoices";
 import { descending } from "../../../shared/lists";
 import { remembered } from "../../../shared/remember";
 import { isHandedIn, priorityWeight } from "../../../shared/studio";
 import { isToClassify, isToPost } from "../../../shared/vat";
+import { unpostedInvoice } from "../checks/accounting";
 import { checkedCollections } from "../checks/check";
 import { companyIssues } from "../checks/report";
 import { companyFigures, listOverCompanies } from "../common/figures";
+import { invoicesAtWork } from "../common/judged-documents";
+import { isJudged, type Judged } from "../common/resolutions";
 import { missingProfileData } from "../registries/missing-data";
 
 type Review = Omit<StudioReviewDocument, "companyId" | "companyName">;
 
-/** What the firm should look at in the documents of one company. */
+/** What the firm should look at in the documents of one company; what it has looked at says so. */
 export const companyReviews = companyFigures(checkedCollections, (data, companyId): StudioReviewDocument[] => {
   const [company] = data.companies;
   if (!company) return [];
@@ -28,11 +31,21 @@ export const companyReviews = companyFigures(checkedCollections, (data, companyI
     ...companyIssues(data, companyId).filter(isForReview).slice(0, 12).map(reviewOfIssue),
     ...data.studioDocumentRequests.flatMap(reviewsOfRequest),
   ];
-  return [
-    ...data.invoices.flatMap((invoice) => reviewsOfInvoice(company, invoice)),
+  const reviews = [
+    ...invoicesAtWork(data.invoices, data.professionalNotes).flatMap((invoice) => reviewsOfInvoice(company, invoice)),
     ...others.map((review) => ofCompany(company, review)),
   ];
+  return reviews.map((review) => (isJudged(data, reviewToJudge(review)) ? { ...review, isVerified: true } : review));
 });
+
+export function reviewToJudge({ id, reason }: StudioReviewDocument): Judged {
+  return { id: `review:${id}`, facts: { matters: [reason] }, since: "" };
+}
+
+/** What the firm has still to look at. */
+export const openReviews = companyFigures(checkedCollections, (data, companyId) =>
+  companyReviews(data, companyId).filter(({ isVerified }) => !isVerified),
+);
 
 function ofCompany({ id, ragioneSociale }: Company, review: Review): StudioReviewDocument {
   return { companyId: id, companyName: ragioneSociale, ...review };
@@ -56,11 +69,12 @@ const reviewsOfInvoice = remembered((company: Company, invoice: Invoice): Studio
   const add = (...review: [Review["priority"], Review["documentType"], reason: string]) =>
     reviews.push(ofCompany(company, reviewFromInvoice(invoice, ...review)));
 
-  if (isToReplace(invoice)) add("critical", "fattura_attiva", "Scarto SDI da correggere e ritrasmettere.");
+  const isReplacing = hasOpenRefusal(invoice) && !isToReplace(invoice);
+  if (hasOpenRefusal(invoice)) add("critical", "fattura_attiva", "Scarto SDI da correggere e ritrasmettere.");
   if (sdiState === "in_coda") {
     add("medium", "fattura_attiva", "Invio SDI in coda: monitorare fino a ricevuta o scarto.");
   }
-  if (isUnfinished(invoice)) {
+  if (isUnfinished(invoice) && !isReplacing) {
     add(
       state === "bozza" ? "medium" : "high",
       cycle === "passiva" ? "fattura_passiva" : "fattura_attiva",
@@ -115,8 +129,9 @@ function reviewsOfCompany(company: Company): Review[] {
 
 // What the checks found
 
-function isForReview({ domain, severity }: AuditIssue): boolean {
-  return domain !== "conservazione" || severity === "critical";
+/** An invoice that waits for its posting says so itself. */
+function isForReview({ domain, severity, title }: AuditIssue): boolean {
+  return title !== unpostedInvoice && (domain !== "conservazione" || severity === "critical");
 }
 
 function reviewOfIssue({ id, domain, severity, title, detail, action, entityType, entityId }: AuditIssue): Review {

@@ -12,11 +12,18 @@ import type {
 } from "../../../shared/contracts";
 import { latest, monthLabel, monthsAfter, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
-import { isOwnDocument, isToReplace, isUnclassified, lastDayToSend } from "../../../shared/invoices";
+import { hasOpenRefusal, isOwnDocument, isToReplace, isUnclassified, lastDayToSend } from "../../../shared/invoices";
 import { ascending, ifAny } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../../shared/pec";
-import { isDocumentSettled, isHandedIn, isPressing, isUrgent, requestedDocumentTitle } from "../../../shared/studio";
+import {
+  isBacklog,
+  isDocumentSettled,
+  isHandedIn,
+  isPressing,
+  isUrgent,
+  requestedDocumentTitle,
+} from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import {
   isFlatRatePeriod,
@@ -30,11 +37,13 @@ import {
 import { journalSides } from "../accounting/journal";
 import { isShownTo } from "../common/access";
 import { bookCollections } from "../common/figures";
+import { invoicesAtWork } from "../common/judged-documents";
+import type { Judged } from "../common/resolutions";
 import { resultOfMonth } from "../management/management";
 import { missingProfileData } from "../registries/missing-data";
 import { partsOfVat, vatPeriodOf } from "../taxes/periods";
 import { entriesForVatPeriod } from "../vat/registers";
-import { currentVatPeriods } from "./deadlines";
+import { openDeadlines } from "./deadlines";
 
 // What there is to do for one company, and whose work it is.
 
@@ -43,10 +52,13 @@ export const workCollections = [
   "pecMessages",
   "studioDocumentRequests",
   "studioClosureTasks",
+  "studioSettlements",
 ] as const;
 
 type Sources = Pick<Snapshot, (typeof workCollections)[number]>;
-type Work = Omit<WorkItem, "companyId" | "companyName">;
+
+/** Work with what there is to see of it; what never becomes a case needs no facts. */
+export type Work = Omit<WorkItem, "companyId" | "companyName"> & Partial<Pick<Judged, "facts" | "since">>;
 
 export function workOn(data: Sources, company: Company, profile: WorkProfile, seesPrivate: boolean): Work[] {
   const requests = data.studioDocumentRequests.filter(
@@ -69,6 +81,7 @@ export function workOn(data: Sources, company: Company, profile: WorkProfile, se
 
 function requestedDocument(request: StudioDocumentRequest, profile: WorkProfile): Work {
   const { id, companyId, title, description, status, category, priority, dueDate, responseNote } = request;
+  const { fileId = "", updatedAt } = request;
   const isClient = profile === "cliente";
   const handedIn = isHandedIn(status);
   return {
@@ -90,6 +103,8 @@ function requestedDocument(request: StudioDocumentRequest, profile: WorkProfile)
     documentRequestId: id,
     documentStatus: status,
     dueDate,
+    facts: { matters: [handedIn ? `file ${fileId}` : status] },
+    since: status === "richiesta" ? "" : updatedAt,
   };
 }
 
@@ -97,7 +112,7 @@ function requestedDocument(request: StudioDocumentRequest, profile: WorkProfile)
 const listedChecks = new Set<ClosureArea>(["documenti", "fatture", "prima_nota", "iva", "f24", "fiscale"]);
 
 function closureTask(task: StudioClosureTask): Work {
-  const { id, companyId, area, priority, title, detail, dueDate, generated } = task;
+  const { id, companyId, area, priority, title, detail, dueDate, generated, status, createdAt } = task;
   return {
     id: `closure-${id}`,
     ...(generated && listedChecks.has(area) && { isListed: true }),
@@ -112,6 +127,8 @@ function closureTask(task: StudioClosureTask): Work {
     entityType: "company",
     entityId: companyId,
     dueDate,
+    facts: { matters: status === "bloccata" ? [status] : [] },
+    since: createdAt,
   };
 }
 
@@ -153,10 +170,10 @@ function firstDayToSend(invoices: Invoice[]): string | undefined {
 }
 
 /** Invoices on their way to the exchange system. */
-function exchange({ invoices }: Sources, company: Company): Work[] {
-  const active = invoices.filter(isOwnDocument);
-  const drafts = active.filter(({ state }) => state === "bozza");
-  const refused = active.filter(isToReplace);
+function exchange({ invoices, professionalNotes }: Sources, company: Company): Work[] {
+  const active = invoicesAtWork(invoices, professionalNotes).filter(isOwnDocument);
+  const drafts = active.filter((invoice) => invoice.state === "bozza" && !hasOpenRefusal(invoice));
+  const refused = active.filter(hasOpenRefusal);
   const unsent = active.filter(
     ({ state, sdiState }) => !["bozza", "archiviata", "scartata"].includes(state) && sdiState === "non_inviata",
   );
@@ -174,6 +191,7 @@ function exchange({ invoices }: Sources, company: Company): Work[] {
         impact: "Ricavi, IVA e incassi possono risultare sottostimati.",
         actionLabel: "Apri fatture",
         actionView: "invoices",
+        facts: { matters: drafts.map(({ id }) => id) },
         since: latest(drafts.map(({ createdAt }) => createdAt)),
       }),
     ),
@@ -253,6 +271,7 @@ function receipts({ invoices, pecMessages }: Sources, company: Company): Work[] 
         actionView: "pec",
         entityType: "invoice",
         entityId: linkedInvoiceId,
+        facts: { matters: critical.map(({ id }) => id) },
         since: latest(critical.map(({ receivedAt }) => receivedAt)),
       }),
     ),
@@ -314,19 +333,22 @@ function bookkeeping({ invoices }: Sources, company: Company): Work[] {
         entityId: id,
         // Their VAT is due by then.
         dueDate: vatDueDate(company, issueDate.slice(0, 7)),
+        facts: { matters: toPost.map(({ id }) => id) },
         since: latest(toPost.map(({ createdAt }) => createdAt)),
       }),
     ),
   ];
 }
 
-/** Those that are over and that the deadlines speak of, until they are liquidated. */
+/** Those that are over and that the deadlines ask for, until they are liquidated. The backlog is one matter for all. */
 function vatPeriods(data: Sources, company: Company): Work[] {
   const thisMonth = todayUtc().slice(0, 7);
   const isLiquidated = (period: string) => data.vatLiquidations.some((one) => isOfVatPeriod(company, one, period));
-  return currentVatPeriods(data, company)
-    .filter((period) => period < thisMonth && !isLiquidated(period) && !isFlatRatePeriod(company, period))
-    .flatMap((period) => vatPeriod(data, company, period));
+  return openDeadlines(data, company.id)
+    .filter(({ type, source, period }) => type === "iva" && source === "calcolata" && period < thisMonth)
+    .filter((deadline) => !isBacklog(deadline))
+    .filter(({ period }) => !isLiquidated(period) && !isFlatRatePeriod(company, period))
+    .flatMap(({ period }) => vatPeriod(data, company, period));
 }
 
 function vatPeriod(data: Sources, company: Company, period: string): Work[] {
@@ -370,6 +392,8 @@ function margin(data: Sources, company: Company): Work[] {
       impact: "Serve capire se dipende da costi diretti, costi indiretti, prezzi o ricavi non ancora fatturati.",
       actionLabel: "Apri controllo",
       actionView: "management",
+      facts: { matters: [lastMonth], amount: -earned },
+      since: `${todayUtc().slice(0, 7)}-01`,
     },
   ];
 }
@@ -395,7 +419,8 @@ function profileData(company: Company): Work[] {
 }
 
 function purchases({ invoices }: Sources, company: Company): Work[] {
-  if (invoices.length === 0 || invoices.some(({ cycle }) => cycle === "passiva")) return [];
+  if (invoices.length === 0 || invoices.some((invoice) => invoice.cycle === "passiva" && !invoice.withdrawal))
+    return [];
   return [
     {
       id: `passive-missing-${company.id}`,
@@ -425,6 +450,7 @@ function journal({ movements }: Sources, company: Company): Work[] {
       impact: "Bilancio e report contabili non sono utilizzabili finche la quadratura non torna.",
       actionLabel: "Apri contabilita",
       actionView: "accounting",
+      facts: { matters: [], amount: Math.abs(debit - credit) },
     },
   ];
 }

@@ -12,10 +12,10 @@ import { ascending } from "../../../shared/lists";
 import { missingRight } from "../../../shared/rights";
 import { cardsGivenTo, priorityWeight } from "../../../shared/studio";
 import { isShownTo } from "../common/access";
-import { scopedCompanyIds, scopeForCompanySelection } from "../common/company-scope";
+import { companyItem, scopedCompanyIds, scopeForCompanySelection } from "../common/company-scope";
 import { byCompanyName, companyFigures, joined } from "../common/figures";
 import { activeUserIds } from "../common/holders";
-import { abandonedWork, givenWork, workCollections, workOn } from "./work-items";
+import { abandonedWork, givenWork, type Work, workCollections, workOn } from "./work-items";
 
 /** What there is to do today for whoever asks, at the companies that he works for. */
 export function getWorkQueue(data: Snapshot, scope: Scope, { companyId }: CompanySelection): WorkQueue {
@@ -44,15 +44,23 @@ function concerns({ role, area }: Pick<WorkItem, "role" | "area">, profile: Work
   return profile === "cliente" && area === "sdi" ? sends : visibleRoles[profile][role] !== undefined;
 }
 
-export const companyWork = companyFigures(
+/** The work of one company, with what there is to see of it. */
+export const companyWorkToJudge = companyFigures(
   workCollections,
-  (data, companyId, profile: WorkProfile, seesPrivate: boolean, sends?: boolean): WorkItem[] => {
+  (data, _companyId, profile: WorkProfile, seesPrivate: boolean, sends?: boolean): Work[] => {
     const [company] = data.companies;
     if (!company) return [];
-    return workOn(data, company, profile, seesPrivate)
-      .filter((item) => concerns(item, profile, sends))
-      .map((item) => ({ ...item, companyId, companyName: company.ragioneSociale }));
+    return workOn(data, company, profile, seesPrivate).filter((item) => concerns(item, profile, sends));
   },
+);
+
+export const companyWork = companyFigures(
+  workCollections,
+  (data, companyId, profile: WorkProfile, seesPrivate: boolean, sends?: boolean): WorkItem[] =>
+    companyWorkToJudge(data, companyId, profile, seesPrivate, sends).map(({ facts: _, since: __, ...item }) => ({
+      ...item,
+      ...companyItem(data, companyId),
+    })),
 );
 
 /**

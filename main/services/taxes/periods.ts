@@ -125,7 +125,8 @@ function asSaid(data: Books, company: Company, known: VatPeriod): VatPeriod {
   const { advance, missedAdvance, ...withoutAdvance } = known;
   const { period, paid, balance, toPay } = withoutAdvance;
   const isAsked = advance !== undefined || missedAdvance !== undefined;
-  const vatPeriod = isAsked && isSaidNotOwed(data, deadlineId(vatAdvance, company, period)) ? withoutAdvance : known;
+  const isNotOwed = isAsked && isSaidNotOwed(data, deadlineId(vatAdvance, company, period), period);
+  const vatPeriod = isNotOwed ? withoutAdvance : known;
   const payment = deadlineId(vatPayment, company, period);
   if (toPay === 0 || !isSaidDone(data, payment)) return vatPeriod;
   const said = lastSaidDone(data, payment, paid > 0 ? firstPaidOn(data, company, period) : undefined);

@@ -22,7 +22,7 @@ import { recordsById, recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { scopedCompanyIds } from "../common/company-scope";
 import { bookCollections, companyFigures, listOverCompanies } from "../common/figures";
-import { isRestSaidDone, isSaidDone } from "../common/resolutions";
+import { deadlineToJudge, isJudged, isRestSaidDone, isSaidDone } from "../common/resolutions";
 import { type AskedTax, askedTax, askedTaxes, calendarWithAmounts } from "./asked-taxes";
 import { deadlineId, vatAdvance, vatPayment, withholdingsDue } from "./fiscal-calendar";
 import { companyF24Rows, companyTaxPayments, companyVatPeriods } from "./periods";
@@ -228,7 +228,10 @@ function accountOf(data: TaxSources, company: Company, asked: AskedTax, known: K
   const isSaid =
     paid > 0 && paidOn ? isRestSaidDone(data, deadlineId, paidOn) : isSaidDone(data, deadlineId) || isSaidPaid(asked);
   const isClosed = status !== undefined && isFiscalDeadlineClosedStatus(status);
-  const left = isSaid || isClosed ? 0 : owed === undefined ? undefined : Math.max(0, roundMoney(owed - paid));
+  const isDismissed =
+    owed === undefined && isJudged(data, deadlineToJudge({ id: deadlineId, period, dueDate, pays: asked }));
+  const left =
+    isSaid || isClosed || isDismissed ? 0 : owed === undefined ? undefined : Math.max(0, roundMoney(owed - paid));
   return {
     companyId: company.id,
     deadlineId,

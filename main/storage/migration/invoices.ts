@@ -64,6 +64,16 @@ function installmentPlan(invoice: Invoice): InvoiceInstallment[] {
   return plan;
 }
 
+/** Older versions kept the day of a refusal with the refused invoice alone, and not with the one in its place. */
+export function completeReplacements(invoices: Invoice[]): Invoice[] {
+  const known = recordsById(invoices);
+  return updateAll(invoices, (invoice) => {
+    const { replacesInvoiceId, refusedAt, sdiState } = invoice;
+    const refused = refusedAt || sdiState !== "non_inviata" ? undefined : known.get(replacesInvoiceId);
+    return refused ? { ...invoice, refusedAt: refused.refusedAt ?? refused.updatedAt } : invoice;
+  });
+}
+
 /** A line names a VAT nature exactly when its rate is 0. */
 function completeLine(stored: InvoiceLine): InvoiceLine {
   const line = withDefaults(stored, { unitOfMeasure: "pz", ...emptyInvoiceLine });

@@ -1,11 +1,16 @@
 import { expect, test } from "vitest";
+import { createInvoice } from "../../../main/services/invoicing/invoices";
 import { listProfessionalCases } from "../../../main/services/studio/cases";
 import { companyDeadlines } from "../../../main/services/studio/deadlines";
 import { listClientDossiers } from "../../../main/services/studio/dossiers";
 import { followSince } from "../../../main/services/studio/following";
+import { upsertProfessionalNote } from "../../../main/services/studio/notes";
+import { companyRadar } from "../../../main/services/studio/radar";
+import { companyReviews } from "../../../main/services/studio/reviews";
+import { getWorkQueue } from "../../../main/services/studio/work-queue";
 import type { Invoice, ProfessionalNote, Snapshot, StudioDocumentRequest } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
-import { isPressing } from "../../../shared/studio";
+import { isOpenDeadline, isPressing } from "../../../shared/studio";
 import { keeping } from "../../support/books";
 import { firmOn, partner } from "../../support/firm";
 
@@ -111,7 +116,7 @@ test("what was due months ago is one row for a client, until somebody answers fo
   expect(backlog()).toEqual([["4 scadenze arretrate", undefined, "high"]]);
   // VAT of seven months is owed for certain.
   expect(backlog({}, "alfa")).toEqual([[expect.stringMatching(/scadenze arretrate$/), 7 * 132, "critical"]]);
-  const judged = note("Validazione: INPS contributi fissi 1 rata", "[case:deadline:inps-02-delta-2026]");
+  const judged = note("Completata scadenza: INPS contributi fissi 1 rata", "[studio-deadline:inps-02-delta-2026]");
   expect(backlog({ professionalNotes: [judged] })).toEqual([["3 scadenze arretrate", undefined, "high"]]);
   expect(casesOf(firm(day)).filter(({ dueDate = day }) => dueDate < "2026-09-12")).toEqual([]);
 });
@@ -160,8 +165,8 @@ test("an invoice that lacks an account has no day of its own", () => {
   const place = (id: string) => cases.findIndex((one) => one.id === id);
   expect(cases[place("invoice:aperta")]).toMatchObject({ priority: "high", dueDate: undefined });
   // The VAT of May was due on 16 June.
-  expect(cases[place("deadline:f24-iva-alfa-2026-05")]).toMatchObject({ priority: "critical" });
-  expect(place("deadline:f24-iva-alfa-2026-05")).toBeLessThan(place("invoice:aperta"));
+  expect(cases[place("deadline:iva-alfa-2026-05")]).toMatchObject({ priority: "critical", amount: 132 });
+  expect(place("deadline:iva-alfa-2026-05")).toBeLessThan(place("invoice:aperta"));
 });
 
 test("purchases of the same number come from different suppliers, unless they are doubles", () => {
@@ -184,45 +189,164 @@ test("a credit note is a case until somebody has validated it", () => {
   expect(found).toEqual([expect.objectContaining({ riskLevel: "rosso" }), undefined]);
 });
 
-test.each<[string, object, isGone: boolean]>([
-  ["validated", note("Validazione: Estratto conto", "Visto. [case:work:doc-request-r1]"), false],
-  [
-    "validated by its title",
-    note("Validazione: Richiesta documento: Estratto conto", "[case:work:doc-request-r1]"),
-    true,
-  ],
-  ["dismissed", note("Non rilevante: Richiesta documento: Estratto conto", "[case:work:doc-request-r1]"), true],
-  ["noted", note("Nota controllo: Richiesta documento: Estratto conto", "[case:work:doc-request-r1]"), false],
-  [
-    "still open",
-    note("Validazione: Richiesta documento: Estratto conto", "[case:work:doc-request-r1]", "aperta"),
-    false,
-  ],
-])("a case that is %s leaves the others of its client alone", (_, professionalNote, isGone) => {
-  const studioDocumentRequests = [request("r1", "Estratto conto"), request("r2", "Visura")];
-  const found = titles(firm("2026-05-19", { studioDocumentRequests, professionalNotes: [professionalNote] }));
-  expect(found.includes("Richiesta documento: Estratto conto")).toBe(!isGone);
-  expect(found).toContain("Richiesta documento: Visura");
+/** What a professional says of a case or a deadline, as it stands then. */
+function judging(archive: ReturnType<typeof keeping>, companyId = "delta") {
+  const say = (title: string, content: string, status: ProfessionalNote["status"] = "chiusa") =>
+    archive.change(
+      upsertProfessionalNote,
+      { companyId, category: "contabile", visibility: "studio", status, title, content },
+      partner,
+    );
+  return {
+    validate: (id: string) => say("Validazione: caso", `Visto. [case:${id}]`),
+    dismiss: (id: string) => say("Non rilevante: caso", `Visto. [case:${id}]`),
+    complete: (id: string) => say("Completata scadenza", `Fatta. [studio-deadline:${id}]`),
+    note: (id: string) => say("Nota controllo: caso", `Da valutare. [case:${id}]`, "aperta"),
+  };
+}
+
+test("a case that was validated or dismissed leaves the others of its client alone, and a remark closes none", () => {
+  for (const [word, isGone] of [
+    ["validate", true],
+    ["dismiss", true],
+    ["note", false],
+  ] as const) {
+    const studioDocumentRequests = [request("r1", "Estratto conto"), request("r2", "Visura")];
+    const archive = keeping(firm("2026-05-19", { studioDocumentRequests }));
+    judging(archive)[word]("work:doc-request-r1");
+    expect(titles(archive.data).includes("Richiesta documento: Estratto conto"), word).toBe(!isGone);
+    expect(titles(archive.data)).toContain("Richiesta documento: Visura");
+  }
 });
 
-test("work that was dismissed stays so while it grows less, whatever its title says by now", () => {
+test("a word holds for what was seen: not for the paper that arrives, the next invoice or a greater loss", () => {
   const [sent] = firmOn("2026-05-19").invoices.filter(({ id }) => id === "delta-attiva-3");
-  // The firm has judged two of them on 1 May.
-  const professionalNotes = [note("Non rilevante: 2 fatture da registrare", "[case:work:unposted-delta]")];
-  const toPost = (enteredOn: string[], notes = professionalNotes) => {
-    const invoices = enteredOn.map((day, place) => {
-      const id = `unposted-${place}`;
-      return { ...sent, id, number: id, createdAt: `${day}T08:00:00.000Z`, accountingMovementId: undefined };
-    });
-    const found = titles(firm("2026-05-19", { invoices, professionalNotes: notes }));
-    return found.filter((title) => title.includes("da registrare"));
+  const unposted = (id: string, parts: Partial<Invoice> = {}): Invoice => {
+    return { ...sent!, id, number: id, accountingMovementId: undefined, ...parts };
   };
-  expect(toPost(["2026-03-10"], [])).toEqual(["1 fattura da registrare in prima nota"]);
-  expect(toPost(["2026-03-10", "2026-03-10"])).toEqual([]);
-  expect(toPost(["2026-03-10"])).toEqual([]);
-  expect(toPost(["2026-03-10", "2026-03-10", "2026-03-10"])).toEqual(["3 fatture da registrare in prima nota"]);
-  // One of them is new.
-  expect(toPost(["2026-03-10", "2026-05-12"])).toEqual(["2 fatture da registrare in prima nota"]);
+  const loss = (id: string, date: string, amount: number) => ({ id, companyId: "delta", type: "costo", date, amount });
+  const cases: [id: string, parts: Parts, better: (draft: Snapshot) => void, worse: (draft: Snapshot) => void][] = [
+    [
+      "work:doc-request-r1",
+      { studioDocumentRequests: [request("r1", "Estratto conto")] },
+      (draft) => Object.assign(draft.studioDocumentRequests[0]!, { title: "Estratto conto di maggio" }),
+      (draft) => Object.assign(draft.studioDocumentRequests[0]!, { status: "caricata", fileId: "1" }),
+    ],
+    [
+      "work:unposted-delta",
+      { invoices: [unposted("90"), unposted("91"), unposted("89", { state: "bozza", sdiState: "non_inviata" })] },
+      (draft) => Object.assign(draft.invoices[0]!, { accountingMovementId: "m1" }),
+      // It was drafted before.
+      (draft) => Object.assign(draft.invoices[2]!, { state: "consegnata", sdiState: "consegnata" }),
+    ],
+    [
+      "work:margin-negative-delta",
+      { costRevenueItems: [loss("c1", "2026-04-02", 5000)] },
+      (draft) => Object.assign(draft.costRevenueItems[0]!, { amount: 4900 }),
+      (draft) => Object.assign(draft.costRevenueItems[0]!, { amount: 5001 }),
+    ],
+  ];
+  for (const [id, parts, better, worse] of cases) {
+    const archive = keeping(firm("2026-05-19", parts));
+    const isThere = () => casesOf(archive.data).some((one) => one.id === id);
+    expect(isThere(), id).toBe(true);
+    judging(archive).validate(id);
+    expect(isThere(), id).toBe(false);
+    archive.change(better, undefined);
+    expect(isThere(), `${id}, better`).toBe(false);
+    archive.change(worse, undefined);
+    expect(isThere(), `${id}, worse`).toBe(true);
+  }
+});
+
+test("neither a tax nor a refused invoice is done by being validated", () => {
+  const refused = { state: "scartata", sdiState: "scartata", refusedAt: "2026-06-09T10:00:00.000Z" } as const;
+  const [sale] = firmOn("2026-06-12").invoices.filter(({ id }) => id === "alfa-attiva-5");
+  const invoices = [{ ...sale, id: "refused", number: "91", ...refused }];
+  const entered = {
+    companyId: "alfa",
+    dueDate: "2026-06-16",
+    status: "da_pagare",
+    detail: "",
+    createdAt: "2026-06-01",
+  };
+  const manualFiscalDeadlines = [
+    { ...entered, id: "imu", title: "IMU", type: "tributi_locali", amount: 300 },
+    { ...entered, id: "tari", title: "TARI", type: "tributi_locali" },
+    { ...entered, id: "visura", title: "Visura", type: "manuale" },
+  ];
+  const archive = keeping(firm("2026-06-12", { invoices, manualFiscalDeadlines }));
+  const { validate, dismiss } = judging(archive, "alfa");
+  const left = () => {
+    const open = ["deadline:imu", "deadline:tari", "deadline:visura", "invoice:refused"];
+    return casesOf(archive.data, "alfa")
+      .flatMap(({ id }) => (open.includes(id) ? id : []))
+      .toSorted();
+  };
+  const judge = (say: (id: string) => void) => {
+    for (const id of ["deadline:imu", "deadline:tari", "deadline:visura", "invoice:refused"]) say(id);
+    return left();
+  };
+  expect(judge(validate)).toEqual(["deadline:imu", "deadline:tari", "invoice:refused"]);
+  // A known debt stays until it is paid. Nobody writes the invoice again: no list asks for it.
+  expect(judge(dismiss)).toEqual(["deadline:imu"]);
+  const openDeadlines = companyDeadlines(archive.data, "alfa").filter(isOpenDeadline);
+  expect(openDeadlines.flatMap(({ source, id }) => (source === "manuale" ? id : []))).toEqual(["imu"]);
+  const lists = [
+    ...listProfessionalCases(archive.data, partner, { companyId: "alfa" }),
+    ...getWorkQueue(archive.data, partner, { companyId: "alfa" }).items,
+    ...companyRadar(archive.data, "alfa").filter(({ ruleId }) => ruleId === "sdi-cycle-open"),
+    ...companyReviews(archive.data, "alfa").filter(({ invoiceId }) => invoiceId === "refused"),
+  ];
+  expect(lists.filter((one) => /91\/2026|scart/i.test(JSON.stringify(one)))).toEqual([]);
+  expect(dossier(archive.data, "alfa").sdiAlerts).toBe(0);
+});
+
+test("what was refused stays one matter until what replaces it is sent, five days after the refusal", () => {
+  const [sale] = firmOn("2026-06-12").invoices.filter(({ id }) => id === "alfa-attiva-5");
+  const refused = { state: "scartata", sdiState: "scartata", refusedAt: "2026-06-09T10:00:00.000Z" } as const;
+  const archive = keeping(firm("2026-06-12", { invoices: [{ ...sale, id: "refused", number: "91", ...refused }] }));
+  const found = () => {
+    const cases = casesOf(archive.data, "alfa").filter(({ source }) => source === "invoice");
+    const { items } = getWorkQueue(archive.data, partner, { companyId: "alfa" });
+    const work = items.filter(({ title }) => /scarto|bozza|da inviare/.test(title));
+    return [...cases.map(({ title, dueDate }) => `${title} ${dueDate}`), ...work.map(({ title }) => title)];
+  };
+  expect(found()).toEqual(["Fattura 91/2026 2026-06-14", "1 scarto SDI da correggere"]);
+  const { customerId, lines } = sale!;
+  const draft = { type: "TD01", issueDate: "2026-06-12", dueDate: "2026-07-12", paymentTerms: "TP02" } as const;
+  const { id } = archive.change(
+    createInvoice,
+    { ...draft, paymentMode: "MP05", customerId, lines, replacesInvoiceId: "refused" },
+    partner,
+  );
+  expect(found()).toEqual(["Fattura 91/2026 2026-06-14", "1 scarto SDI da correggere"]);
+  const change = (parts: Partial<Invoice>) =>
+    archive.change(({ invoices }) => Object.assign(invoices.find((one) => one.id === id)!, parts), undefined);
+  change({ state: "emessa" });
+  expect(found()).toEqual(["Fattura 91/2026 2026-06-14", "1 fattura da inviare allo SDI"]);
+  change({ state: "inviata_sdi", sdiState: "inviata" });
+  expect(found()).toEqual([]);
+});
+
+test("words of earlier versions hold for what was there, but hide neither a tax nor a refused invoice", () => {
+  const [sent] = firmOn("2026-05-19").invoices.filter(({ id }) => id === "delta-attiva-3");
+  const refused = { state: "scartata", sdiState: "scartata", refusedAt: "2026-04-28" } as const;
+  const invoices = [
+    { ...sent, id: "old", number: "90", createdAt: "2026-03-10T08:00:00.000Z", accountingMovementId: undefined },
+    { ...sent, id: "refused", number: "91", ...refused },
+  ];
+  const professionalNotes = [
+    note("Non rilevante: 2 fatture da registrare", "[case:work:unposted-delta]"),
+    note("Non rilevante: Fattura 91/2026", "[case:invoice:refused]"),
+    note("Non rilevante: INPS contributi fissi 2 rata", "[case:deadline:inps-05-delta-2026]"),
+  ];
+  const found = (...more: object[]) =>
+    titles(firm("2026-05-19", { invoices: [...more, ...invoices], professionalNotes }));
+  expect(found()).not.toContain("1 fattura da registrare in prima nota");
+  expect(found()).toEqual(expect.arrayContaining(["Fattura 91/2026", "INPS contributi fissi 2 rata"]));
+  const newer = { ...invoices[0], id: "new", number: "92", createdAt: "2026-05-12T08:00:00.000Z" };
+  expect(found(newer)).toContain("2 fatture da registrare in prima nota");
 });
 
 test("a deadline that a professional has completed is no case, whoever entered it", () => {

@@ -43,13 +43,13 @@ test("a client is told how he stands, on paper and in his file", async () => {
     "warning: Saldo IVA stimato 110,00 €. Periodi precedenti ancora da versare 528,00 €. Scadenze aperte: 24.",
     "warning: Crediti 1.220,00 €, debiti 488,00 €, scaduto clienti 1.220,00 €.",
     "critical: 16 F24 da completare, 2 movimenti/documenti da riconciliare.",
-    "critical: 15 documenti da revisionare. Documenti prima nota nel periodo: 0.",
+    "critical: 14 documenti da revisionare. Documenti prima nota nel periodo: 0.",
   ]);
-  expect(report.metrics.openIssues).toBe(24 + 15 + 16 + 2);
+  expect(report.metrics.openIssues).toBe(24 + 14 + 16 + 2);
   expect(app.data.professionalNotes[0]).toMatchObject({
     companyId: "alfa",
     title: "Report cliente generato: 2026-05",
-    content: expect.stringContaining(`criticita aperte 57. [studio-report:${report.id}]`),
+    content: expect.stringContaining(`criticita aperte 56. [studio-report:${report.id}]`),
   });
 
   expect(basename(path)).toBe("report-studio-Alfa-Delta-2026-05-2026-06-12T08-00-00-000Z.pdf");
@@ -68,7 +68,7 @@ test("a client is told how he stands, on paper and in his file", async () => {
     content: `[studio-review:${review!.id}]`,
   });
   const later = await app.command("partner", "studio.exportClientReport", { companyId: "alfa" });
-  expect(later.report.sections[4]!.detail, "what is verified is no longer open").toContain("14 documenti");
+  expect(later.report.sections[4]!.detail, "what is verified is no longer open").toContain("13 documenti");
   const reports = await app.ask("partner", "studio.clientReports", { companyId: "alfa" });
   expect(reports.map(({ period }) => period).sort()).toEqual(["2026-05", "2026-06"]);
   await expect(app.command("clerk", "studio.exportClientReport", ask)).rejects.toThrow("Permesso insufficiente");

@@ -63,15 +63,17 @@ function busyFirm(): Snapshot {
   }).next;
 }
 
-test("the VAT of a month or quarter waits for its liquidation from its end until it is due", async () => {
+test("the VAT of a month or quarter waits for its liquidation from its end on, and with the backlog after three months", async () => {
   const draft = invoice({ id: "draft", companyId: "alfa", issueDate: "2026-07-01", state: "bozza" });
   const unsent = { ...draft, sdiState: "non_inviata" } as const;
+  const months = (...names: string[]) => names.map((month) => `2026-${month}: 132,00 € su 2`);
+  const quarters = (...names: string[]) => names.map((quarter) => `2026 ${quarter}: 399,96 € su 6`);
   const cases: [day: string, alfa: string[], quarterlyBeta: string[]][] = [
-    ["2026-06-01", ["2026-05: 132,00 € su 2"], []],
-    ["2026-06-16", ["2026-05: 132,00 € su 2"], []],
-    ["2026-07-02", ["2026-06: 132,00 € su 2"], ["2026 Q2: 399,96 € su 6"]],
-    ["2026-08-16", ["2026-07: 132,00 € su 2"], []],
-    ["2026-08-21", [], []],
+    ["2026-06-01", months("02", "03", "04", "05"), quarters("Q1")],
+    ["2026-06-16", months("03", "04", "05"), quarters("Q1")],
+    ["2026-07-02", months("03", "04", "05", "06"), quarters("Q1", "Q2")],
+    ["2026-08-16", months("04", "05", "06", "07"), quarters("Q1")],
+    ["2026-08-21", months("05", "06", "07"), []],
   ];
   for (const [day, ...expected] of cases) {
     const firm = firmOn(day);
@@ -104,8 +106,11 @@ test("everybody sees his own work first, and none that isn't his", async () => {
     "critical Alfa: 1 scarto SDI da correggere",
     "critical Alfa: Prima nota non quadrata",
     "critical Alfa: 1 messaggio PEC critico",
-    "high Alfa: Liquidazione IVA 2026-05 da controllare",
-    "high Epsi: Liquidazione IVA 2026-05 da controllare",
+    ...["Alfa", "Beta", "Epsi", "Gamm"].flatMap((client) =>
+      (client === "Alfa" || client === "Epsi" ? ["2026-02", "2026-03", "2026-04", "2026-05"] : ["2026 Q1"]).map(
+        (period) => `high ${client}: Liquidazione IVA ${period} da controllare`,
+      ),
+    ),
     "high Alfa: 2 fatture da registrare in prima nota",
     "high Alfa: 4 fatture in bozza da chiudere",
     "high Alfa: 1 fattura da inviare allo SDI",

@@ -6,7 +6,7 @@ import { formatEuro } from "../../../shared/format";
 import { firmOn, unpaid } from "../../support/firm";
 import { enterAs, pageOpener, people, signInAs } from "../../support/page";
 import { application } from "../../support/requests";
-import { figure, press, submit } from "../../support/steps";
+import { figure, press, submit, tab } from "../../support/steps";
 
 const openPage = pageOpener();
 
@@ -202,17 +202,47 @@ test("a tax among the day's cases leads to its payment, and nowhere before the F
   const formsCome = new Promise<void>((resolve) => {
     letFormsCome = resolve;
   });
-  const page = await openPage(application({ ...archive, users }), {
+  const app = application({ ...archive, users });
+  const page = await openPage(app, {
     "studio.f24Workflows": async (_, send) => {
       await formsCome;
       return send();
     },
   });
   await enterAs(page, "studio");
-  const goOn = row(page, "F24 IVA 2026-09").first().getByRole("button", { name: "Continua" });
+  const tax = row(page, "INPS contributi fissi 4 rata").first();
+  const goOn = tax.getByRole("button", { name: "Continua" });
   await goOn.waitFor();
   expect(await goOn.isDisabled()).toBe(true);
   letFormsCome();
   await goOn.click();
   await page.getByRole("dialog", { name: "Nuovo F24" }).waitFor();
+  await page.keyboard.press("Escape");
+  await press(page, "Torna alla pagina precedente");
+
+  // No word pays it.
+  await tax.getByText("INPS contributi fissi 4 rata").click();
+  await press(page, "Vai al pagamento");
+  await page.getByRole("dialog", { name: "Nuovo F24" }).waitFor();
+  expect(app.data.professionalNotes).toEqual([]);
+});
+
+test("a declaration that was sent is done in every list, and comes back in every list", async () => {
+  const { page } = await openTaxTab(firmOn("2026-03-10"));
+  await page.getByLabel("Seleziona il cliente su cui lavorare").selectOption("Alfa S.r.l.");
+  const declaration = row(page, "Certificazione Unica");
+  await tab(page, "Oggi");
+  await declaration.getByText("Certificazione Unica").click();
+  await press(page, "Valida");
+  await declaration.getByText("fatto").waitFor();
+  await tab(page, "Scadenze e F24");
+  await row(page, "Ritenute e contributi").first().waitFor();
+  expect(await declaration.count()).toBe(0);
+  await page.getByLabel("Vista").selectOption("closedDeadlines");
+  await declaration.getByRole("button", { name: "Ripristina" }).click();
+  await page.getByText("Caso di nuovo da gestire.").waitFor();
+  await page.getByLabel("Vista").selectOption("openDeadlines");
+  await declaration.waitFor();
+  await tab(page, "Oggi");
+  await declaration.waitFor();
 });
