@@ -32,9 +32,9 @@ type Taxpayer = Pick<Counterparty, "partitaIva" | "codiceFiscale" | "paese">;
 
 /** A business is known by its VAT number, a private person by his tax code. */
 export function isSameTaxpayer(known: Taxpayer, entered: Taxpayer): boolean {
-  const number = partyNumber(entered);
+  const [number, other] = [partyNumber(known), partyNumber(entered)];
   if (partyCountry(known) !== partyCountry(entered)) return false;
-  if (isTaxNumber(number) || isTaxNumber(known.partitaIva)) return known.partitaIva === number;
+  if (isTaxNumber(number) || isTaxNumber(other)) return number === other;
   return isTaxNumber(entered.codiceFiscale) && known.codiceFiscale === entered.codiceFiscale;
 }
 

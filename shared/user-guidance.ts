@@ -177,6 +177,13 @@ const rules: Rule[] = [
       "Scarica di nuovo il file dal portale Fatture e Corrispettivi e importalo. Se il messaggio resta lo stesso, chiedi a chi ha emesso il documento di controllarlo.",
   },
   {
+    code: "INVOICE_PARTY",
+    words: [["indirizzo cliente", "comune cliente", "cap cliente", "provincia cliente", "nazione cliente"]],
+    title: "Cliente o fornitore da completare",
+    action:
+      'In "Clienti e fornitori" inseriscilo di nuovo con la stessa partita IVA e i dati che mancano, poi ripeti l\'operazione: il documento resta quello.',
+  },
+  {
     code: "INVOICE_XSD",
     words: [["xsd", "xml fatturapa", "validazione fatturapa", "schema fatturapa"]],
     title: "Documento FatturaPA da correggere",

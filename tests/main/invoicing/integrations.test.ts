@@ -76,6 +76,17 @@ test("the integration of a purchase owes and recovers its VAT, and is a cost and
   expect(imported).toMatchObject({ cycle: "passiva", supplierName: "Dupont SA", totale: 1220, amountDue: 1000 });
 });
 
+test("a supplier whose address was missing is entered again, and the integration of his invoice goes out", async () => {
+  const known = { ...supplier, partitaIva: "FR12345678901", codiceFiscale: "", indirizzo: "", comune: "" };
+  const app = application({ companies: [realCompany()], customers: [known] });
+  const { id: invoiceId } = await app.command("operator", "invoice.create", draft);
+  const issue = () => app.command("operator", "invoice.issue", { invoiceId });
+  await expect(issue()).rejects.toThrow("Indirizzo cliente obbligatorio");
+  const { id: _id, companyId: _companyId, ...entered } = { ...supplier, partitaIva: "12345678901", codiceFiscale: "" };
+  expect(await app.command("operator", "customer.create", entered)).toMatchObject({ id: "dupont", comune: "Paris" });
+  expect(await issue()).toMatchObject({ state: "emessa" });
+});
+
 test("an invoice that was received with its cost and its debt gets the VAT alone", async () => {
   const line = { id: "l", description: "Posa", quantity: 1, unitPrice: 1000, vatRate: 0, vatNature: "N6.3" };
   const reverse = { lines: [line], imposta: 0, totale: 1000, amountDue: 1000 };
