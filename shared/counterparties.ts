@@ -89,7 +89,8 @@ export function partyChanges(before: PartyData, after: PartyData, fields = party
 
 /** Why a party isn't entered a second time, and what would become of its data. */
 export function knownPartyRefusal({ partitaIva }: Pick<Counterparty, "partitaIva">, changes: string[] = []): string {
-  const number = isTaxNumber(partitaIva) ? "questa partita IVA" : "questo codice fiscale";
-  const known = `Esiste gia un'anagrafica con ${number}.`;
+  const known = isTaxNumber(partitaIva)
+    ? "Esiste gia un'anagrafica con questa partita IVA."
+    : "Esiste gia un'anagrafica con questo codice fiscale.";
   return changes.length > 0 ? `${known} ${changes.join("; ")}. Vuoi sostituire i dati vecchi con i nuovi?` : known;
 }

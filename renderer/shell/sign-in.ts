@@ -118,8 +118,11 @@ function renderSupportForm(): Markup {
   return html`
     <form id="login-support" class="form" data-form="login-support" autocomplete="off">
       <p>
-        Ciao, descrivi il problema di accesso.
-        ${isLocalArchive() ? "La richiesta resta in questo archivio: la legge un suo amministratore." : "La richiesta arriverà al Customer Care e sarà assegnata da un responsabile."}
+        ${
+          isLocalArchive()
+            ? "Ciao, descrivi il problema di accesso. La richiesta resta in questo archivio: la legge un suo amministratore."
+            : "Ciao, descrivi il problema di accesso. La richiesta arriverà al Customer Care e sarà assegnata da un responsabile."
+        }
       </p>
       ${field({ label: "Nome e cognome" }, html`<input name="name" required minlength="2" maxlength="80" ${off}>`)}
       ${field(
