@@ -11,19 +11,29 @@ import type {
   VoucherPayload,
 } from "../../../shared/contracts";
 import { reading, recordById } from "../../storage/draft";
+import { recordsById, remembered } from "../../storage/remember";
 import { assertAttachmentSize } from "../common/attachments";
 import { primaryCompanyId, selectedByCompany } from "../common/company-scope";
 import { assertSubject, assertValid, commonFields, enterDocument } from "./entry";
 import { createF24 } from "./f24";
 import { buildCashLedgerManagementItem } from "./posting";
+import { assessedDocuments } from "./risk";
 
 export function listCashLedgerDocuments(
   data: Snapshot,
   scope: Scope,
   { companyId }: CompanySelection,
 ): CashLedgerDocument[] {
-  return selectedByCompany(data, data.cashLedgerDocuments, scope, companyId);
+  const documents = selectedByCompany(data, data.cashLedgerDocuments, scope, companyId);
+  const companyIds = new Set(documents.map((document) => document.companyId));
+  return withVerdicts(documents, ...[...companyIds].map((id) => assessedDocuments(data, id)));
 }
+
+/** Those that were taken back keep the verdict that they had. */
+const withVerdicts = remembered((documents: CashLedgerDocument[], ...assessed: CashLedgerDocument[][]) => {
+  const known = recordsById(assessed.flat());
+  return documents.map((document) => known.get(document.id) ?? document);
+});
 
 /** Stores a document with what follows from it: its movement and its item of management control. */
 export function createCashLedgerDocument(

@@ -16,13 +16,23 @@ import type {
 } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
-import { differs } from "../../../shared/money";
+import { groupBy } from "../../../shared/lists";
+import { cents } from "../../../shared/money";
 import { calculationOf, remarkOnDelay } from "../../../shared/ravvedimento";
 import { standing } from "../../../shared/reversal";
-import { assessRisk, checksOfPayment, costToJudge, possibleDouble, remarkOnUnnamed } from "../../../shared/risk";
+import {
+  assessRisk,
+  checksOfPayment,
+  costToJudge,
+  possibleDouble,
+  remarkOnUnnamed,
+  taxToCheck,
+} from "../../../shared/risk";
 import { unnamedAmount } from "../../../shared/taxes";
 import { isUsualVatRate } from "../../../shared/vat";
-import { reading, recordById } from "../../storage/draft";
+import { recordById } from "../../storage/draft";
+import { remembered } from "../../storage/remember";
+import { companyFigures } from "../common/figures";
 import { isF24Confirmed } from "../common/workflows";
 import { lacksFiscalData } from "../registries/missing-data";
 
@@ -83,10 +93,14 @@ export function buildFiscalCaseControls(payload: CashLedgerPayload, flatRate: bo
   return cases.flatMap((control) => (control ? [{ id: `fiscal-case-${control.caseType}`, ...control }] : []));
 }
 
-type Assessed = CashLedgerPayload & Partial<Pick<CashLedgerDocument, "id" | "movementId">>;
+type Assessed = CashLedgerPayload & Partial<Pick<CashLedgerDocument, "id" | "movementId" | "risk">>;
+
+const judgedBy = ["companies", "cashLedgerDocuments", "ravvedimentoCalculations", "studioWorkflowRecords"] as const;
+
+type Sources = Pick<Snapshot, (typeof judgedBy)[number]>;
 
 /** How far a professional should check a document, and why. A tax and a bank movement have checks of their own. */
-export function assessCashLedgerRisk(document: Assessed, data: Snapshot, companyId: string): Risk {
+export function assessCashLedgerRisk(document: Assessed, data: Sources, companyId: string): Risk {
   const { vatRate, deductible } = document;
   const isCost = !onlyMovesMoney(document);
   const delay = remarkOnLatePayment(document, data);
@@ -112,28 +126,46 @@ export function assessCashLedgerRisk(document: Assessed, data: Snapshot, company
   ]);
 }
 
-/** A bank movement that is spent has its place in the journal. */
-function isChecked({ id = "", type, movementId }: Assessed, data: Snapshot): boolean {
-  return type === "estratto_conto" ? movementId !== undefined : isF24Confirmed(data, id);
+/** The same document as long as its verdict is the same. */
+const withRisk = remembered(
+  (document: CashLedgerDocument, risk: string): CashLedgerDocument => ({ ...document, risk: JSON.parse(risk) }),
+);
+
+/**
+ * The documents of a company that count, each as it is to be judged today: one that is still unpaid becomes late, and the
+ * twin of one that was taken back is none.
+ */
+export const assessedDocuments = companyFigures(judgedBy, (data, companyId): CashLedgerDocument[] =>
+  data.cashLedgerDocuments.map((document) => {
+    const risk = JSON.stringify(assessCashLedgerRisk(document, data, companyId));
+    return risk === JSON.stringify(document.risk) ? document : withRisk(document, risk);
+  }),
+);
+
+/** A bank movement that is spent has its place in the journal. Older forms were checked without a record of it. */
+function isChecked({ id = "", type, movementId, risk }: Assessed, data: Sources): boolean {
+  if (type === "estratto_conto") return movementId !== undefined;
+  return isF24Confirmed(data, id) || (risk !== undefined && !risk.reasons?.includes(taxToCheck));
 }
 
-function remarkOnLatePayment(document: Assessed, data: Snapshot): string | undefined {
+function remarkOnLatePayment(document: Assessed, data: Sources): string | undefined {
   const calculated = calculationOf(data.ravvedimentoCalculations, document.id);
   const payment = { paid: document.amount, paidOn: dayOfPayment(document) };
   return isPaidForm(document) ? remarkOnDelay(calculated, payment) : undefined;
 }
 
+/** What tells documents apart that may be one. */
+function likeness(companyId: string, { date, subjectName = "" }: CashLedgerPayload, total: number): string {
+  return [companyId, date, subjectName.trim().toLowerCase(), cents(total)].join("\n");
+}
+
+const byLikeness = remembered((documents: CashLedgerDocument[]) =>
+  groupBy(standing(documents), (document) => likeness(document.companyId, document, document.total)),
+);
+
 /** Whether another document of the same day, subject and total is there. Two taxes may come to the same amount. */
-function hasTwin(document: Assessed, data: Snapshot, companyId: string): boolean {
-  const subject = document.subjectName.trim().toLowerCase();
-  const { total } = cashLedgerAmounts(document);
-  return standing(reading(data.cashLedgerDocuments)).some(
-    (other) =>
-      other.id !== document.id &&
-      other.companyId === companyId &&
-      other.date === document.date &&
-      other.subjectName.toLowerCase() === subject &&
-      !differs(other.total, total) &&
-      (document.type !== "f24" || other.description === document.description.trim()),
-  );
+function hasTwin(document: Assessed, { cashLedgerDocuments }: Sources, companyId: string): boolean {
+  const { id, type, description = "" } = document;
+  const alike = byLikeness(cashLedgerDocuments).get(likeness(companyId, document, cashLedgerAmounts(document).total));
+  return (alike ?? []).some((other) => other.id !== id && (type !== "f24" || other.description === description.trim()));
 }

@@ -3,6 +3,7 @@ import { todayUtc } from "../../../shared/dates";
 import { ifAny } from "../../../shared/lists";
 import { isDocumentSettled, isHandedIn } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
+import { assessedDocuments } from "../cash/risk";
 import { currentPeriod } from "../common/activity";
 import { hasAttachment } from "../common/attachments";
 import { invoiceToJudge } from "../common/judged-documents";
@@ -19,7 +20,7 @@ export const checkStudioQueue: Check = (data, company) => {
   const blocked = studioClosureTasks.filter(({ status }) => status === "bloccata");
   return [
     ...ifAny(
-      cashLedgerDocuments.filter(({ risk }) => risk.level !== "verde"),
+      assessedDocuments(data, company.id).filter(({ risk }) => risk.level !== "verde"),
       (count, { id }): Finding => ({
         severity: "warning",
         title: "Documenti prima nota da validare",

@@ -22,6 +22,7 @@ import { sumMoney } from "../../../shared/money";
 import { endOfDeadline, isBacklog, isUrgent, nextSteps, priorityWeight } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { isFollowed } from "../../../shared/vat";
+import { assessedDocuments } from "../cash/risk";
 import { companyItem, reachedCompanyIds } from "../common/company-scope";
 import { companyFigures, joined } from "../common/figures";
 import { activeUserIds } from "../common/holders";
@@ -190,7 +191,7 @@ function cashCases(data: Sources, company: Company): CaseToJudge[] {
     ),
   );
   const isOurs = ({ type, date }: CashLedgerDocument) => type === "f24" || isFollowed(company, { issueDate: date });
-  return data.cashLedgerDocuments
+  return assessedDocuments(data, company.id)
     .filter((document) => document.risk.level !== "verde" && !told.has(document.id) && isOurs(document))
     .map((document) => {
       const work = cashDocumentToJudge(document);

@@ -17,6 +17,7 @@ import { remarkOnUnnamed } from "../../../shared/risk";
 import { isMarkedDone, isPaidF24, noteMarker } from "../../../shared/studio";
 import { f24Surcharge, f24Total, taxKey, unnamedAmount } from "../../../shared/taxes";
 import { recordsById } from "../../storage/remember";
+import { assessedDocuments } from "../cash/risk";
 import { hasAttachment } from "../common/attachments";
 import { companyItem } from "../common/company-scope";
 import { companyFigures, listOverCompanies } from "../common/figures";
@@ -42,7 +43,7 @@ const inDueOrder = ascending<F24OperationalItem>(
 
 /** What a company has still to pay, and its F24 forms: those that were paid are to be checked. */
 export const companyF24Items = companyFigures(deadlineCollections, (data, companyId): F24OperationalItem[] => {
-  const forms = data.cashLedgerDocuments.filter(isF24);
+  const forms = assessedDocuments(data, companyId).filter(isF24);
   const rows = companyF24Rows(data, companyId);
   const prepared = forms.filter(isUnpaidForm);
   const deadlines = recordsById(companyDeadlines(data, companyId));

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { accountLedger } from "../../../main/services/accounting/ledger-export";
 import { reverseCashDocument } from "../../../main/services/accounting/reversals";
 import { completeF24 } from "../../../main/services/cash/f24";
@@ -335,4 +335,23 @@ test("a prepared F24 is completed where it stands, and what the journal holds of
   const before = ledger.data;
   for (const [parts, reason] of refused) expect(() => complete(parts), JSON.stringify(parts)).toThrow(reason);
   expect(ledger.data).toBe(before);
+});
+
+test("a document is judged by what there is today", () => {
+  vi.useFakeTimers({ now: new Date("2026-11-09T09:00:00Z"), toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const ledger = keeping(books());
+  const remarks = () =>
+    listCashLedgerDocuments(ledger.data, accountant, {}).map(({ risk }) =>
+      risk.reasons.filter((reason) => /duplicato|superata/.test(reason)),
+    );
+  const lunch = { ...receipt, ...unpaid, dueDate: "2026-11-12", description: "Pranzo" };
+  const [first] = [ledger.change(createCashLedgerDocument, lunch), ledger.change(createCashLedgerDocument, lunch)];
+  expect(remarks()).toEqual([["Possibile documento duplicato."], ["Possibile documento duplicato."]]);
+  ledger.change(reverseCashDocument, { documentId: first.id });
+  expect(remarks()[0]).toEqual([]);
+  const before = listCashLedgerDocuments(ledger.data, accountant, {});
+  expect(listCashLedgerDocuments(ledger.data, accountant, {})).toBe(before);
+  vi.setSystemTime(new Date("2026-11-17T09:00:00Z"));
+  expect(remarks()[0]).toEqual(["Scadenza non pagata o superata."]);
 });

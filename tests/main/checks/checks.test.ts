@@ -77,6 +77,7 @@ const movement = (...lines: MovementLine[]): Change =>
 const harmless = {
   date: "2026-07-01",
   description: "",
+  vatRate: 0,
   risk: { level: "verde", message: "", reasons: [] },
 } satisfies Partial<CashLedgerDocument>;
 

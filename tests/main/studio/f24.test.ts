@@ -63,7 +63,7 @@ test("what every client has to pay, and what is late, on chosen days", () => {
 test("an F24 document tells how far its payment is", () => {
   const cases: [Partial<CashLedgerDocument>, status: string, lacks: string][] = [
     [{}, "preparato", "Manca il file"],
-    [{ risk: { level: "rosso", message: "", reasons: [] } }, "bloccato", "Manca il file"],
+    [{ foreignDocument: true }, "bloccato", "Manca il file"],
     // It is paid, whatever proves it: nobody is asked to pay it again.
     [{ paymentStatus: "pagato" }, "pagato", "Manca il file"],
     [{ attachmentName: "f24.pdf" }, "allegato", "Classifica l'allegato"],
