@@ -93,8 +93,8 @@ export function settledMessage(message: PecMessage): PecMessage {
 }
 
 /** A receipt, not just any message, of which nobody knows the invoice. */
-export function isUnlinkedReceipt({ receiptType, linkedInvoiceId }: PecMessage): boolean {
-  return receiptType !== undefined && receiptType !== "altro" && !linkedInvoiceId;
+export function isUnlinkedReceipt({ receiptType, linkedInvoiceId, isSettled }: PecMessage): boolean {
+  return receiptType !== undefined && receiptType !== "altro" && !linkedInvoiceId && !isSettled;
 }
 
 /** Something did not arrive, or was refused, and nobody has seen to it yet. */

@@ -11,7 +11,6 @@ import type {
 } from "../../../shared/contracts";
 import { addDaysIso } from "../../../shared/dates";
 import { descending } from "../../../shared/lists";
-import { settledMessage } from "../../../shared/pec";
 import { findRecord, putRecord, reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import type { AppServices } from "../app-services";
@@ -20,7 +19,7 @@ import { primaryCompanyId, reachedRecords } from "../common/company-scope";
 import type { FetchedPecHeader } from "./headers";
 import { fetchRecentPecHeaders } from "./imap";
 import { isSameMailbox, mailboxWith, requireMailbox } from "./mailbox";
-import { isDealtWith, takeReceipt } from "./outcomes";
+import { asSeenTo, takeReceipt } from "./outcomes";
 import { testMailServer } from "./probe";
 import { classifyPecReceipt, findInvoiceIdForPecMessage, pecMessageId, speakerOf } from "./receipts";
 import { followReminder, reminderByReference } from "./reminders";
@@ -112,7 +111,7 @@ function storeMessages(
     if (storedMessage(draft, message)?.linkedInvoiceId === (message.linkedInvoiceId ?? "")) return [];
     return takeReceipt(draft, scope, message, header) ?? [];
   });
-  const messages = described.map((message) => (isDealtWith(draft, message) ? settledMessage(message) : message));
+  const messages = described.map((message) => asSeenTo(draft, message));
   let imported = 0;
   for (const message of messages) {
     const existing = storedMessage(draft, message);
@@ -124,9 +123,8 @@ function storeMessages(
     }
   }
   for (const message of reading(draft.pecMessages)) {
-    if (message.mailboxId === mailbox.id && isDealtWith(draft, message)) {
-      putRecord(draft.pecMessages, settledMessage(message));
-    }
+    const now = message.mailboxId === mailbox.id ? asSeenTo(draft, message) : message;
+    if (now !== message) putRecord(draft.pecMessages, now);
   }
   const linked = messages.filter((message) => message.linkedInvoiceId).length;
   return {

@@ -19,7 +19,7 @@ import {
   standingInvoice,
 } from "../../../shared/invoices";
 import { exceeds } from "../../../shared/money";
-import { isCriticalPecMessage } from "../../../shared/pec";
+import { isCriticalPecMessage, isUnlinkedReceipt, settledMessage } from "../../../shared/pec";
 import { findRecord, reading, recordById } from "../../storage/draft";
 import { closedPeriodOf } from "../accounting/deductible-vat";
 import { restorePosting, reversePosting } from "../accounting/posting";
@@ -122,8 +122,21 @@ function receiptFor(
   return sdiState !== "non_inviata" && arrivedAt >= createdAt ? outcomeInWords(subject) : undefined;
 }
 
+/** A message as it asks for something, or no more: what concerns no invoice only keeps its mark in the mailbox. */
+export function asSeenTo(data: Snapshot, message: PecMessage): PecMessage {
+  if (isDealtWith(data, message)) return settledMessage(message);
+  const asks = isCriticalPecMessage(message) || isUnlinkedReceipt(message);
+  return asks && !concernsInvoice(message) ? { ...message, isSettled: true } : message;
+}
+
+function concernsInvoice(message: PecMessage): boolean {
+  const { linkedInvoiceId, subject, attachmentNames } = message;
+  if (linkedInvoiceId || speakerOf(message) === "sdi" || namesAnyFile(subject, attachmentNames)) return true;
+  return /fattur/i.test(subject);
+}
+
 /** Whether nobody has to see any more to what a message reports. */
-export function isDealtWith(data: Snapshot, message: PecMessage): boolean {
+function isDealtWith(data: Snapshot, message: PecMessage): boolean {
   const invoice = recordById(data.invoices, message.linkedInvoiceId);
   if (!invoice || !isCriticalPecMessage(message)) return false;
   if (invoice.state === "archiviata") return true;

@@ -1,8 +1,10 @@
 import { describe, expect, it } from "vitest";
 import { decodeMimeHeader, headerValue, parseFetchedPecHeaders } from "../../../main/services/pec/headers";
 import { parseImapSearchIds } from "../../../main/services/pec/imap";
+import { asSeenTo } from "../../../main/services/pec/outcomes";
 import { classifyPecReceipt, findInvoiceIdForPecMessage } from "../../../main/services/pec/receipts";
-import type { Invoice } from "../../../shared/contracts";
+import type { Invoice, PecMessage } from "../../../shared/contracts";
+import { isCriticalPecMessage, isUnlinkedReceipt } from "../../../shared/pec";
 import { books, invoice } from "../../support/books";
 
 it.each([
@@ -45,6 +47,21 @@ it.each([
   ["Buongiorno", "altro"],
 ])("takes %j for %s", (subject, type) => {
   expect(classifyPecReceipt(subject, [])).toBe(type);
+});
+
+it.each([
+  ["AVVISO DI MANCATA CONSEGNA: Disdetta contratto", [], "nothing"],
+  ["ACCETTAZIONE: Disdetta contratto", [], "nothing"],
+  ["AVVISO DI MANCATA CONSEGNA: Invio fattura 99/2020", [], "attention"],
+  ["AVVISO DI MANCATA CONSEGNA: invio file", ["IT01234567890_A1B2C.xml"], "attention"],
+  ["ACCETTAZIONE: Fattura di agosto", [], "its invoice"],
+])("%j with %j asks for %s", (subject, attachmentNames, asks) => {
+  const receiptType = classifyPecReceipt(subject, attachmentNames);
+  const status = receiptType === "mancata_consegna" ? "attenzione" : "da_leggere";
+  const received = { subject, attachmentNames, receiptType, status, from: "posta-certificata@pec.example" };
+  const message = asSeenTo(books(), received as PecMessage);
+  const asked = isCriticalPecMessage(message) ? "attention" : isUnlinkedReceipt(message) ? "its invoice" : "nothing";
+  expect([asked, message.status]).toEqual([asks, status]);
 });
 
 describe("the invoice that a message names", () => {

@@ -41,6 +41,21 @@ function closing(companyId = "alfa", data: Snapshot = firmOn("2026-06-12")) {
   };
 }
 
+test("an open check counts against a client once its day has passed", async () => {
+  const { app, generate } = closing("alfa", unpaid(firmOn("2026-06-12"), "alfa-attiva-3"));
+  await generate();
+  expect(await app.ask("partner", "studio.closureTasks", { companyId: "alfa", period })).toContainEqual(
+    expect.objectContaining({ area: "banca", priority: "critical", dueDate: "2026-06-16" }),
+  );
+  const cases = async () => {
+    const all = await app.ask("partner", "studio.cases", { companyId: "alfa" });
+    return all.filter(({ title }) => title.startsWith("Checklist chiusura")).map(({ title }) => title);
+  };
+  expect(await cases()).toEqual([]);
+  vi.setSystemTime("2026-06-17T09:00:00Z");
+  expect(await cases()).toContain("Checklist chiusura: Riconciliazione banca");
+});
+
 test("a month is closed, changed, and closed again", async () => {
   const { app, summary, generate, complete, finalize, reopen } = closing();
   expect((await summary()).status).toBe("non_avviata");
