@@ -19,6 +19,7 @@ import { counted } from "../../../shared/text";
 import { isOfVatPeriod, vatLeft } from "../../../shared/vat";
 import { recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
+import { judgedDocuments } from "../cash/risk";
 import { latestActivityMonth } from "../common/activity";
 import { onlyCompany } from "../common/company-scope";
 import type { Books } from "../common/figures";
@@ -36,7 +37,7 @@ export function buildBalanceClosingSteps(
 ): BalanceClosingStep[] {
   const ofYear = (date: string) => date.startsWith(`${year}-`);
   const invoices = recordsOfCompany(data.invoices, companyId).filter((invoice) => ofYear(invoice.issueDate));
-  const documents = recordsOfCompany(data.cashLedgerDocuments, companyId).filter((document) => ofYear(document.date));
+  const documents = judgedDocuments(data, companyId).filter((document) => ofYear(document.date));
   const movements = standing(recordsOfCompany(data.movements, companyId)).filter((movement) => ofYear(movement.date));
   const items = recordsOfCompany(data.costRevenueItems, companyId).filter((item) => ofYear(item.date));
   const registers = computeVatRegisters(data, onlyCompany(companyId));
@@ -54,7 +55,9 @@ export function buildBalanceClosingSteps(
 
 function documentsStep(invoices: Invoice[], documents: CashLedgerDocument[]): BalanceClosingStep {
   const unposted = invoices.filter(canPostInvoiceAccounting);
-  const cases = documents.filter((document) => document.professionalControls?.length);
+  const cases = documents.filter(
+    ({ risk, professionalControls }) => risk.level !== "verde" && professionalControls?.length,
+  );
   const amount = sumMoney(unposted, (invoice) => invoice.totale * invoiceAccountingSign(invoice));
   const step = { id: "closing-documents", category: "documenti", title: "Documenti registrati", amount };
   if (unposted.length > 0) {

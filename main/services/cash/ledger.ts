@@ -17,7 +17,7 @@ import { primaryCompanyId, selectedByCompany } from "../common/company-scope";
 import { assertSubject, assertValid, commonFields, enterDocument } from "./entry";
 import { createF24 } from "./f24";
 import { buildCashLedgerManagementItem } from "./posting";
-import { assessedDocuments } from "./risk";
+import { judgedDocuments } from "./risk";
 
 export function listCashLedgerDocuments(
   data: Snapshot,
@@ -26,12 +26,12 @@ export function listCashLedgerDocuments(
 ): CashLedgerDocument[] {
   const documents = selectedByCompany(data, data.cashLedgerDocuments, scope, companyId);
   const companyIds = new Set(documents.map((document) => document.companyId));
-  return withVerdicts(documents, ...[...companyIds].map((id) => assessedDocuments(data, id)));
+  return withVerdicts(documents, ...[...companyIds].map((id) => judgedDocuments(data, id)));
 }
 
 /** Those that were taken back keep the verdict that they had. */
-const withVerdicts = remembered((documents: CashLedgerDocument[], ...assessed: CashLedgerDocument[][]) => {
-  const known = recordsById(assessed.flat());
+const withVerdicts = remembered((documents: CashLedgerDocument[], ...judged: CashLedgerDocument[][]) => {
+  const known = recordsById(judged.flat());
   return documents.map((document) => known.get(document.id) ?? document);
 });
 

@@ -33,6 +33,8 @@ import { isUsualVatRate } from "../../../shared/vat";
 import { recordById } from "../../storage/draft";
 import { remembered } from "../../storage/remember";
 import { companyFigures } from "../common/figures";
+import { cashDocumentToJudge } from "../common/judged-documents";
+import { isJudged } from "../common/resolutions";
 import { isF24Confirmed } from "../common/workflows";
 import { lacksFiscalData } from "../registries/missing-data";
 
@@ -140,6 +142,21 @@ export const assessedDocuments = companyFigures(judgedBy, (data, companyId): Cas
     const risk = JSON.stringify(assessCashLedgerRisk(document, data, companyId));
     return risk === JSON.stringify(document.risk) ? document : withRisk(document, risk);
   }),
+);
+
+/** What the firm has validated, as it is, keeps its reasons and asks for nothing. */
+const validated = remembered((document: CashLedgerDocument): CashLedgerDocument => {
+  const { reasons } = document.risk;
+  return { ...document, risk: { level: "verde", message: "Controllo validato dallo Studio.", reasons } };
+});
+
+/** The same documents after the firm's word. */
+export const judgedDocuments = companyFigures(
+  [...judgedBy, "professionalNotes"],
+  (data, companyId): CashLedgerDocument[] =>
+    assessedDocuments(data, companyId).map((document) =>
+      document.risk.level !== "verde" && isJudged(data, cashDocumentToJudge(document)) ? validated(document) : document,
+    ),
 );
 
 /** A bank movement that is spent has its place in the journal. Older forms were checked without a record of it. */

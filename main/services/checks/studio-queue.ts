@@ -3,7 +3,7 @@ import { todayUtc } from "../../../shared/dates";
 import { ifAny } from "../../../shared/lists";
 import { isDocumentSettled, isHandedIn } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
-import { assessedDocuments } from "../cash/risk";
+import { judgedDocuments } from "../cash/risk";
 import { currentPeriod } from "../common/activity";
 import { hasAttachment } from "../common/attachments";
 import { invoiceToJudge } from "../common/judged-documents";
@@ -15,12 +15,13 @@ const complexTypes = ["TD04", "TD16", "TD17", "TD18", "TD19", "TD20", "TD21", "T
 /** What waits for the accounting firm, or for what the firm has asked. */
 export const checkStudioQueue: Check = (data, company) => {
   const { cashLedgerDocuments, invoices, studioDocumentRequests, studioClosureTasks } = data;
+  const toValidate = judgedDocuments(data, company.id).filter(({ risk }) => risk.level !== "verde");
   const onCompany = { entityType: "company", entityId: company.id } as const;
   const handedIn = studioDocumentRequests.filter(({ status }) => isHandedIn(status));
   const blocked = studioClosureTasks.filter(({ status }) => status === "bloccata");
   return [
     ...ifAny(
-      assessedDocuments(data, company.id).filter(({ risk }) => risk.level !== "verde"),
+      toValidate,
       (count, { id }): Finding => ({
         severity: "warning",
         title: "Documenti prima nota da validare",
@@ -44,7 +45,7 @@ export const checkStudioQueue: Check = (data, company) => {
       }),
     ),
     ...ifAny(
-      cashLedgerDocuments.filter(({ professionalControls }) => professionalControls?.length),
+      toValidate.filter(({ professionalControls }) => professionalControls?.length),
       (count, { id }): Finding => ({
         severity: "critical",
         title: "Prima nota con casi fiscali speciali",

@@ -18,7 +18,7 @@ import { roundMoney, sumMoney } from "../../../shared/money";
 import { isDocumentSettled, isKanbanClosed, isUrgent, nextSteps } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { isToPost } from "../../../shared/vat";
-import { assessedDocuments } from "../cash/risk";
+import { judgedDocuments } from "../cash/risk";
 import { checkedCollections } from "../checks/check";
 import { onlyCompany, reachedCompanyIds } from "../common/company-scope";
 import { companyFigures, joined } from "../common/figures";
@@ -108,7 +108,7 @@ function bookCounts(data: Sources, company: Company) {
     costs,
     margin: roundMoney(revenue - costs),
     unpostedInvoices: invoices.filter((invoice) => isToPost(company, invoice)).length,
-    cashRisks: assessedDocuments(data, company.id).filter(({ risk }) => risk.level !== "verde").length,
+    cashRisks: judgedDocuments(data, company.id).filter(({ risk }) => risk.level !== "verde").length,
     sdiAlerts: invoicesAtWork(invoices, data.professionalNotes).filter(
       (invoice) => hasOpenRefusal(invoice) || isSentLate(invoice),
     ).length,

@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { createCashLedgerDocument, listCashLedgerDocuments } from "../../../main/services/cash/ledger";
+import { getAuditReport } from "../../../main/services/checks/report";
 import { createInvoice } from "../../../main/services/invoicing/invoices";
 import { listProfessionalCases } from "../../../main/services/studio/cases";
 import { companyDeadlines } from "../../../main/services/studio/deadlines";
@@ -8,7 +10,13 @@ import { upsertProfessionalNote } from "../../../main/services/studio/notes";
 import { companyRadar } from "../../../main/services/studio/radar";
 import { companyReviews } from "../../../main/services/studio/reviews";
 import { getWorkQueue } from "../../../main/services/studio/work-queue";
-import type { Invoice, ProfessionalNote, Snapshot, StudioDocumentRequest } from "../../../shared/contracts";
+import type {
+  CashLedgerPayload,
+  Invoice,
+  ProfessionalNote,
+  Snapshot,
+  StudioDocumentRequest,
+} from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { isOpenDeadline, isPressing } from "../../../shared/studio";
 import { keeping } from "../../support/books";
@@ -217,6 +225,30 @@ test("a case that was validated or dismissed leaves the others of its client alo
     expect(titles(archive.data).includes("Richiesta documento: Estratto conto"), word).toBe(!isGone);
     expect(titles(archive.data)).toContain("Richiesta documento: Visura");
   }
+});
+
+test("a receipt that was validated worries neither the client nor the checks, until there is more to it", () => {
+  const archive = keeping(firm("2026-05-19"));
+  const lunch: CashLedgerPayload = {
+    ...{ date: "2026-05-11", type: "ricevuta", direction: "uscita", subjectName: "Trattoria", category: "Spese" },
+    ...{ description: "Pranzo", amount: 100, vatRate: 22, paymentStatus: "pagato", accountCode: "610.001" },
+    ...{ deductible: "si", withholding: true },
+  };
+  const enter = () => archive.change(createCashLedgerDocument, { ...lunch, companyId: "delta" }, partner);
+  const { id } = enter();
+  const worries = () => {
+    const listed = listCashLedgerDocuments(archive.data, partner, { companyId: "delta" }).find((one) => one.id === id)!;
+    const { issues } = getAuditReport(archive.data, partner, {});
+    const found = issues.filter(
+      ({ companyId, title }) => companyId === "delta" && /prima nota (?:da|con)/i.test(title),
+    );
+    return [listed.risk.level, found.length];
+  };
+  expect(worries()).toEqual(["rosso", 2]);
+  judging(archive).validate(`cash:${id}`);
+  expect(worries()).toEqual(["verde", 0]);
+  enter();
+  expect(worries()).toEqual(["rosso", 2]);
 });
 
 test("a word holds for what was seen: not for the paper that arrives, the next invoice or a greater loss", () => {
