@@ -14,14 +14,23 @@ test.each([
   ["2026-12-15", "46.19.01", "il reddito è il 62%, 6.820,00 €"],
   ["2026-12-15", "47.11.40", "il reddito è il 40%, 4.400,00 €"],
   ["2026-12-15", "25.62.00", "il reddito è il 67%, 7.370,00 €"],
-  // What is paid now is that of the year before, and its law may have changed.
-  ["2027-01-20", "74.10.00", "Attenzione: questo valeva fino al 31/12/2026."],
+  // A garage: the codes are those of 2025, or of before.
+  ["2026-12-15", "95.31.10", "il reddito è il 40%, 4.400,00 €"],
+  ["2026-12-15", "45.20.10", "il reddito è il 40%, 4.400,00 €"],
 ])("on %s with the code %s: %s", (day, ateco, told) => {
   const firm = firmOn(day);
   const companies = firm.companies.map((one) => ({ ...one, ateco }));
   const text = flatRateTaxes(contextOf({ ...firm, companies }, "partner", "delta"))!.replaceAll("\u00a0", " ");
   expect(text).toContain("Stima per il 2026: su 11.000,00 € incassati");
   expect(text).toContain(told);
+});
+
+test("after New Year the estimate of the year before holds, that of the new one may not", () => {
+  const firm = firmOn("2027-04-20");
+  const companies = firm.companies.map((one) => ({ ...one, ateco: "74.10.00" }));
+  const context = contextOf({ ...firm, companies }, "partner", "delta");
+  expect(flatRateTaxes(context, false, 2026)).not.toContain("Attenzione");
+  expect(flatRateTaxes(context, false, 2027)).toContain("Attenzione: questo valeva fino al 31/12/2026.");
 });
 
 test.each([

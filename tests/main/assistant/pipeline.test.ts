@@ -244,7 +244,7 @@ test("a question about controls is told how far the data and the case can be rel
   expect(evidence).toMatchObject({
     confidence: "professionale",
     dataScope: "5 aziende assegnate allo studio; 45 fatture, 80 movimenti e 0 voci gestionali disponibili.",
-    normativePeriod: expect.stringMatching(/^Fonti verificate al 24\/12\/2026\./),
+    normativePeriod: expect.stringMatching(/^Fonti verificate al 26\/12\/2026\./),
     sources: expect.arrayContaining([
       expect.objectContaining({ id: "TELVARA-OPERATIVO-IVA", sourceType: "internal" }),
       expect.objectContaining({ id: "IVA-DPR633-001", sourceType: "official", url: expect.any(String) }),

@@ -5,7 +5,7 @@ import { type Installation, readResource } from "../resources";
 import { type KnowledgeSection, parseSections, retrieveSections } from "./sections";
 
 /** To be raised with every revision of the files. */
-export const moduleKnowledgeVersion = "2026.12.25.10";
+export const moduleKnowledgeVersion = "2026.12.26.1";
 
 export interface ModuleKnowledge {
   modules: KnowledgeModule[];

@@ -10,6 +10,7 @@ export interface Quote {
   text: string;
   /** What the text ends with once it is past its last day. */
   outdated?: string;
+  until?: string;
   sources: Source[];
 }
 
@@ -24,7 +25,12 @@ export async function readQuotes(installation: Installation): Promise<Quotes> {
     const found = begun.find((section) => !isPast(section)) ?? begun.at(-1);
     if (!found) return { text: "", sources: [] };
     const warning = outdated(found);
-    return { text: [found.content, warning].filter(Boolean).join(" "), outdated: warning, sources: found.sources };
+    return {
+      text: [found.content, warning].filter(Boolean).join(" "),
+      outdated: warning,
+      until: found.until,
+      sources: found.sources,
+    };
   };
 }
 

@@ -81,7 +81,7 @@ function sectionOf<File extends string>(module: File, title: string, body: strin
 }
 
 /** When the texts were last held against their sources. */
-const checkedAt = "2026-12-24";
+const checkedAt = "2026-12-26";
 
 /** "Agenzia delle Entrate, acconto IVA https://..." */
 function sourceOf(text: string): Source {

@@ -12,7 +12,7 @@ import { isClosed, sources } from "../rows/rows";
  * only that one tells something.
  */
 export function flatRateTaxes(context: AiContext, isOfBalance = false, asked?: number): string | undefined {
-  const { text, outdated } = context.quoted("Percentuali del regime forfettario");
+  const { text, outdated, until = "" } = context.quoted("Percentuali del regime forfettario");
   const [company, ...others] = context.companies.values();
   const share = company && incomeShare(text, company.ateco);
   if (others.length > 0 || !share || context.accountingRegime !== "forfettario") return undefined;
@@ -28,7 +28,9 @@ export function flatRateTaxes(context: AiContext, isOfBalance = false, asked?: n
     month < 7
       ? `Quella del ${year - 1}, tolti gli acconti già versati, si paga ${days?.replace(" e ", ` con il primo acconto per il ${year}, il secondo acconto `)}`
       : `Si paga ${days}`;
-  return [...estimates, days && `${paid}, con F24.`, outdated].filter(Boolean).join(" ");
+  // Whatever changes at New Year, that of the year before is worked out as it was.
+  const isOfLater = years.some((one) => `${one}-12-31` > until);
+  return [...estimates, days && `${paid}, con F24.`, isOfLater && outdated].filter(Boolean).join(" ");
 }
 
 /** Under any other regime nobody knows the tax before it is declared, but what was earned. */
