@@ -198,16 +198,21 @@ const rules: Rule[] = [
       "Non ripetere l'invio. Scarica l'XML e caricalo sul portale Fatture e Corrispettivi dell'Agenzia, oppure completa il canale in \"Invio SDI\".",
   },
   {
+    code: "PERIOD_UNSENT",
+    words: [["non chiudibile"], ["da inviare prima allo sdi"]],
+    title: "Fatture ancora da inviare",
+    action: "Emetti e invia allo SDI le fatture del periodo, registrale in prima nota, poi chiudi di nuovo il periodo.",
+  },
+  {
+    code: "PERIOD_UNPOSTED",
+    words: [["non chiudibile"]],
+    title: "Fatture ancora da registrare",
+    action: 'Registrale in "Prima nota contabile", alla voce "Fatture da registrare", poi chiudi di nuovo il periodo.',
+  },
+  {
     code: "INVOICE_WORKFLOW",
     words: [
-      [
-        "solo una fattura in bozza",
-        "prima dell'invio",
-        "prima della registrazione",
-        "non registrabile",
-        "non chiudibile",
-        "non_inviata",
-      ],
+      ["solo una fattura in bozza", "prima dell'invio", "prima della registrazione", "non registrabile", "non_inviata"],
     ],
     title: "Passaggio precedente da completare",
     action:

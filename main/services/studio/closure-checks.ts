@@ -11,20 +11,25 @@ import { isFlatRatePeriod, isOfVatPeriod, vatDueDate } from "../../../shared/vat
 import { recordsOfCompany } from "../../storage/remember";
 import { accountCodes } from "../common/accounts";
 import { onlyCompany } from "../common/company-scope";
+import { companyFigures } from "../common/figures";
 import { invoicesAtWork } from "../common/judged-documents";
 import { namesOfMissing } from "../registries/missing-data";
 import { partsOfVat, vatPeriodOf } from "../taxes/periods";
 import { entriesForVatPeriod } from "../vat/registers";
 import { companyAging } from "./aging";
-import { openDeadlines } from "./deadlines";
+import { deadlineCollections, openDeadlines } from "./deadlines";
 import { companyReconciliation } from "./reconciliation";
 import { computeStudioTeamWorkload } from "./workload";
 
 // What must be in order before a month is closed.
 
+const checkedCollections = [...deadlineCollections, "studioDocumentRequests", "studioClosureTasks"] as const;
+
+type Sources = Pick<Snapshot, (typeof checkedCollections)[number]>;
+
 /** One company's month, and the moment at which it is looked at. */
-interface Closing {
-  data: Snapshot;
+interface Closing<Data = Sources> {
+  data: Data;
   company: Company;
   period: string;
   now: string;
@@ -32,7 +37,12 @@ interface Closing {
 
 type Outcome = Pick<StudioClosureTask, "status" | "priority" | "detail" | "linkedEntityType" | "linkedEntityId">;
 
-const checks: Record<ClosureArea, [title: string, check: (closing: Closing) => Outcome]> = {
+type Check<Data> = [title: string, check: (closing: Closing<Data>) => Outcome];
+
+const {
+  report,
+  ...others
+}: Record<Exclude<ClosureArea, "team">, Check<Sources>> = {
   setup: ["Setup fiscale e contabile", checkSetup],
   documenti: ["Documenti del periodo", checkDocuments],
   fatture: ["Ciclo fatture e SDI", checkExchange],
@@ -43,12 +53,17 @@ const checks: Record<ClosureArea, [title: string, check: (closing: Closing) => O
   banca: ["Riconciliazione banca", checkBank],
   crediti_debiti: ["Crediti/debiti e scaduto", checkOverdue],
   fiscale: ["Scadenziario fiscale esteso", checkDeadlines],
-  team: ["Carico collaboratori", checkTeam],
   report: ["Report cliente e decisioni professionali", checkReport],
 };
 
+const checks: Record<ClosureArea, Check<Snapshot>> = {
+  ...others,
+  team: ["Carico collaboratori", checkTeam],
+  report,
+};
+
 /** The checklist of a month as the data stand now. */
-export function closureTasks(closing: Closing): StudioClosureTask[] {
+export function closureTasks(closing: Closing<Snapshot>): StudioClosureTask[] {
   const { company, period, now } = closing;
   return (Object.keys(checks) as ClosureArea[]).map((area) => {
     const [title, check] = checks[area];
@@ -66,6 +81,23 @@ export function closureTasks(closing: Closing): StudioClosureTask[] {
     };
   });
 }
+
+/**
+ * The checklists of a company, whose open checks say how the data stand now: what has been seen to is completed. How much
+ * the firm's people have to do is nothing that one client's data tell.
+ */
+export const currentClosureTasks = companyFigures(checkedCollections, (data): StudioClosureTask[] => {
+  const [company] = data.companies;
+  const now = new Date().toISOString();
+  return data.studioClosureTasks.map((task) => {
+    const { area, period, status, generated } = task;
+    if (!company || !generated || status === "completata" || area === "team") return task;
+    const [, check] = area === "report" ? report : others[area];
+    const outcome = check({ data, company, period, now });
+    const isBegun = status === "in_corso" && outcome.status === "da_fare";
+    return { ...task, ...outcome, ...(isBegun && { status }) };
+  });
+});
 
 function inOrder(detail: string): Outcome {
   return { status: "completata", priority: "low", detail };
@@ -236,7 +268,7 @@ function checkDeadlines({ data, company, now }: Closing): Outcome {
 }
 
 /** The checklist itself is no load beside the work that it asks for. */
-function checkTeam({ data, company, period }: Closing): Outcome {
+function checkTeam({ data, company, period }: Closing<Snapshot>): Outcome {
   const studioClosureTasks = data.studioClosureTasks.filter((task) => task.period !== period);
   const team = computeStudioTeamWorkload({ ...data, studioClosureTasks }, onlyCompany(company.id), {});
   const overloaded = team.filter(({ loadScore }) => loadScore >= 12).length;

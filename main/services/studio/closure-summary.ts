@@ -21,6 +21,7 @@ import { currentPeriod } from "../common/activity";
 import { companyItem, reachedCompanyIds } from "../common/company-scope";
 import { byCompanyName, companyFigures, joined } from "../common/figures";
 import { activeStudioWorkflow } from "../common/workflows";
+import { currentClosureTasks } from "./closure-checks";
 import { deadlineCollections } from "./deadlines";
 import { missingOfPeriod } from "./missing";
 import { companyRadar } from "./radar";
@@ -121,7 +122,7 @@ export function closureEntityId(companyId: string, period: string): string {
 export const companyClosure = companyFigures(
   summaryCollections,
   (data, companyId, period: string): StudioClosureSummary => {
-    const tasks = data.studioClosureTasks.filter((task) => task.period === period);
+    const tasks = currentClosureTasks(data, companyId).filter((task) => task.period === period);
     const completed = tasks.filter(({ status }) => status === "completata").length;
     const blocked = tasks.filter(({ status }) => status === "bloccata");
     const closure = activeStudioWorkflow(data, "period_closure", closureEntityId(companyId, period));

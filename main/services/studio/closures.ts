@@ -20,7 +20,7 @@ import { appendOperationalAudit } from "../common/audit";
 import { primaryCompany, reachedRecord } from "../common/company-scope";
 import { listOverCompanies } from "../common/figures";
 import { activeStudioWorkflow, annulStudioWorkflows, recordStudioWorkflow } from "../common/workflows";
-import { closureTasks } from "./closure-checks";
+import { closureTasks, currentClosureTasks } from "./closure-checks";
 import { closureEntityId, closureSnapshotHash, companyClosure } from "./closure-summary";
 import { missingOfPeriod } from "./missing";
 import { leaveClosedNote } from "./notes";
@@ -30,7 +30,7 @@ import { leaveClosedNote } from "./notes";
 const statusOrder: StudioClosureTask["status"][] = ["bloccata", "da_fare", "in_corso", "completata"];
 
 const inOrder = listOverCompanies(
-  (data: Pick<Snapshot, "studioClosureTasks">, companyId) => recordsOfCompany(data.studioClosureTasks, companyId),
+  currentClosureTasks,
   ascending(
     ({ status }) => statusOrder.indexOf(status),
     ({ priority }) => -priorityWeight(priority),
@@ -163,7 +163,7 @@ export function finalizeStudioClosure(
   if (blocked.length > 0) {
     throw new Error(`Chiusura bloccata: ${titlesOf(blocked)}. Risolvi i controlli indicati e rigenera la checklist.`);
   }
-  const tasks = tasksOf(draft, company.id, period);
+  const tasks = currentClosureTasks(reading(draft), company.id).filter((task) => task.period === period);
   if (tasks.length === 0) throw new Error("Genera prima la checklist di chiusura del periodo.");
   const unfinished = tasks.filter(({ status }) => status !== "completata");
   if (unfinished.length > 0) {

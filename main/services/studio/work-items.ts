@@ -36,23 +36,22 @@ import {
 } from "../../../shared/vat";
 import { journalSides } from "../accounting/journal";
 import { isShownTo } from "../common/access";
-import { bookCollections } from "../common/figures";
 import { invoicesAtWork } from "../common/judged-documents";
 import type { Judged } from "../common/resolutions";
 import { resultOfMonth } from "../management/management";
 import { missingProfileData } from "../registries/missing-data";
 import { partsOfVat, vatPeriodOf } from "../taxes/periods";
 import { entriesForVatPeriod } from "../vat/registers";
-import { openDeadlines } from "./deadlines";
+import { currentClosureTasks } from "./closure-checks";
+import { deadlineCollections, openDeadlines } from "./deadlines";
 
 // What there is to do for one company, and whose work it is.
 
 export const workCollections = [
-  ...bookCollections,
+  ...deadlineCollections,
   "pecMessages",
   "studioDocumentRequests",
   "studioClosureTasks",
-  "studioSettlements",
 ] as const;
 
 type Sources = Pick<Snapshot, (typeof workCollections)[number]>;
@@ -64,7 +63,7 @@ export function workOn(data: Sources, company: Company, profile: WorkProfile, se
   const requests = data.studioDocumentRequests.filter(
     (request) => !isDocumentSettled(request.status) && isShownTo(seesPrivate, request),
   );
-  const closureTasks = profile === "commercialista" ? data.studioClosureTasks : [];
+  const closureTasks = profile === "commercialista" ? currentClosureTasks(data, company.id) : [];
   return [
     ...requests.map((request) => requestedDocument(request, profile)),
     ...closureTasks.filter(({ status }) => status !== "completata").map(closureTask),

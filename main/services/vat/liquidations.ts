@@ -1,3 +1,4 @@
+import { canPostInvoiceAccounting } from "../../../shared/amounts";
 import type { Commands, CompanySelection, Invoice, Scope, Snapshot, VatLiquidation } from "../../../shared/contracts";
 import { isValidPeriod } from "../../../shared/dates";
 import { isRejected } from "../../../shared/invoices";
@@ -58,10 +59,12 @@ export function closeVatLiquidation(
   const liquidation = requireLiquidation(draft, scope, liquidationId);
   if (liquidation.status === "chiusa") return liquidation;
 
-  const unposted = unpostedInvoices(draft, liquidation).length;
-  if (unposted > 0) {
+  const unposted = unpostedInvoices(draft, liquidation);
+  if (unposted.length > 0) {
+    const unsent = unposted.filter((invoice) => !canPostInvoiceAccounting(invoice)).length;
+    const first = unsent > 0 ? ` Da inviare prima allo SDI: ${unsent}.` : "";
     throw new Error(
-      `Periodo non chiudibile: ${counted(unposted, "fattura non risulta registrata", "fatture non risultano registrate")} in contabilita. Registra o verifica i documenti e riprova.`,
+      `Periodo non chiudibile: ${counted(unposted.length, "fattura non risulta registrata", "fatture non risultano registrate")} in contabilita. Registra o verifica i documenti e riprova.${first}`,
     );
   }
 

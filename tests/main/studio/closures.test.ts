@@ -96,6 +96,32 @@ test("a month is closed, changed, and closed again", async () => {
   expect(await summary("beta")).toEqual(other);
 });
 
+test("open checks say how the data stand today, completed ones stay", async () => {
+  const { app, summary, generate } = closing();
+  await generate();
+  const check = async (area: string) => {
+    const tasks = await app.ask("partner", "studio.closureTasks", { companyId: "alfa", period });
+    return tasks.find((task) => task.area === area)!;
+  };
+  expect((await check("iva")).detail).toContain("Liquidazione: non generata.");
+  await app.command("partner", "vat.generateLiquidation", { companyId: "alfa", period });
+  expect(await check("iva")).toMatchObject({
+    status: "in_corso",
+    detail: expect.stringContaining("Liquidazione: calcolata."),
+  });
+
+  const { id: taskId } = await check("banca");
+  await app.command("partner", "studio.updateClosureTaskStatus", { taskId, status: "completata" });
+  const before = await check("banca");
+  await app.store.mutate((draft) => {
+    draft.movements = draft.movements.filter(
+      ({ invoiceId, origin }) => invoiceId !== "alfa-attiva-5" || origin !== "banca",
+    );
+  });
+  expect(await check("banca")).toEqual(before);
+  expect((await summary()).counts.blocked).toBe(0);
+});
+
 test("what is blocked keeps a month open", async () => {
   const unsent = invoice({ companyId: "alfa", issueDate: "2026-05-31", state: "bozza", sdiState: "non_inviata" });
   const data = applyChange(firmOn("2026-06-12"), (draft) => {

@@ -7,6 +7,7 @@ import {
   reopenVatLiquidation,
 } from "../../../main/services/vat/liquidations";
 import type { Company } from "../../../shared/contracts";
+import { userGuidanceFromError } from "../../../shared/user-guidance";
 import { books, invoice, keeping } from "../../support/books";
 
 const quarterly = { id: "alfa", ragioneSociale: "Alfa", ivaPeriodicity: "trimestrale" } as Company;
@@ -42,7 +43,19 @@ test("a period closes once its documents are posted, and reopens for a reason", 
     }),
   );
   const { id: liquidationId } = archive.change(generateVatLiquidation, { period: "2026-04" });
-  expect(() => archive.change(closeVatLiquidation, { liquidationId })).toThrow("Periodo non chiudibile: 1 fattura");
+  // What is advised is what the invoice lacks: a draft is sent, a purchase only posted.
+  const advice = () => {
+    try {
+      return archive.change(closeVatLiquidation, { liquidationId });
+    } catch (refusal) {
+      return userGuidanceFromError(refusal);
+    }
+  };
+  expect(advice()).toMatchObject({ code: "PERIOD_UNSENT", message: expect.stringContaining("1 fattura") });
+  archive.change((draft) => {
+    Object.assign(draft.invoices[3]!, { cycle: "passiva", state: "xml_generato", sdiState: "consegnata" });
+  }, undefined);
+  expect(advice()).toMatchObject({ code: "PERIOD_UNPOSTED" });
 
   archive.change((draft) => {
     draft.invoices[3]!.accountingMovementId = "m4";
