@@ -157,9 +157,13 @@ export function takenOn({ createdAt, clientSince }: Company): string {
   return clientSince || (isValidIsoDate(entered) ? entered : yearStart(todayUtc()));
 }
 
-/** The last VAT period that was over when the company became a client: of its credit only others knew. */
-export function openingVatPeriod(company: Company): string {
-  return lastVatPeriod(company, takenOn(company));
+/**
+ * The last VAT period that was over when the company became a client: of the credit until then only others know. Its own VAT
+ * was settled by them, too, if it was due before.
+ */
+export function openingVatPeriod(company: Company): { period: string; isSettled: boolean } {
+  const period = lastVatPeriod(company, takenOn(company));
+  return { period, isSettled: vatDueDate(company, period) < takenOn(company) };
 }
 
 /**

@@ -43,7 +43,9 @@ export function renderLiquidationsTab(company: Company): ViewTab {
         key: ({ id }) => id,
         empty: emptyState({
           title: "Nessuna liquidazione calcolata.",
-          text: "Scegli il periodo e calcola la liquidazione: il saldo nasce dai registri IVA.",
+          text: mayAsk("vat.generateLiquidation")
+            ? "Scegli il periodo e calcola la liquidazione: il saldo nasce dai registri IVA."
+            : "Le calcola chi tiene la contabilità: il saldo nasce dai registri IVA.",
         }),
       })}`,
   };

@@ -14,9 +14,10 @@ import { vatPeriodName, vatPeriodOf } from "./periods";
 // The VAT credit that there was when the company became a client: it pays nothing until somebody has said how much it is.
 
 function openingCredit(company: Company) {
-  const period = openingVatPeriod(company);
+  const { period, isSettled } = openingVatPeriod(company);
+  const name = vatPeriodName(company, period);
   return {
-    name: vatPeriodName(company, period),
+    until: `fino a ${name}${isSettled ? "" : `, prima di versare l'IVA di ${name}`}`,
     found: vatPeriodOf(company, period)?.openingCredit ?? 0,
     word: company.openingVatCredits?.find((one) => one.period === period),
   };
@@ -51,12 +52,12 @@ export function renderOpeningCredit(company: Company): Markup | false {
 export async function confirmOpeningCredit(): Promise<void> {
   const company = companyOfBooks();
   if (!company) return;
-  const { name, found, word } = openingCredit(company);
+  const { until, found, word } = openingCredit(company);
   const by = word?.confirmedByName ? `confermato da ${word.confirmedByName}` : "già usato per l'IVA";
   const said = word && ` Importo ${by} il ${formatDate(word.confirmedAt)}: ${formatEuro(word.amount)}.`;
   const amount = await ask({
     question: "Credito IVA iniziale",
-    text: `Quello dei periodi fino a ${name}, prima di versare l'IVA di ${name}. Dai documenti risultano ${formatEuro(found)}: conferma l'importo, o correggilo con quello dell'ultima liquidazione.${said ?? ""}`,
+    text: `Quello dei periodi ${until}. Dai documenti risultano ${formatEuro(found)}: conferma l'importo, o correggilo con quello dell'ultima liquidazione.${said ?? ""}`,
     label: "Credito in euro",
     value: formatNumber(word?.amount ?? found, 2),
     yes: "Conferma",

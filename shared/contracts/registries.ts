@@ -68,7 +68,7 @@ export interface Company {
 export interface OpeningVatCredit {
   /** The last VAT period that was over then. */
   period: string;
-  /** Before anything was paid for that period. */
+  /** Before that period's own VAT is paid, unless that was due before. */
   amount: number;
   confirmedAt: string;
   /** None where an earlier version had paid VAT with it. */

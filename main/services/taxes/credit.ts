@@ -17,6 +17,8 @@ export interface CreditUse {
 
 export interface VatCredit {
   left: number;
+  /** What there was when the company became a client, as documents tell it. */
+  opening?: number;
   /** From before the company was a client, until somebody has confirmed it: it pays no VAT. */
   waiting: number;
   /** What is still to be taken from it. */
@@ -53,9 +55,10 @@ function usesOf(form: F24Form, company: Company): CreditUse[] {
 
 /** The account when the company becomes a client. Archives of earlier versions take the credit as documents tell it. */
 export function withOpening(credit: VatCredit, { openingVatCredits }: Company, period: string): VatCredit {
-  if (!openingVatCredits) return credit;
+  const known = { ...credit, opening: credit.left };
+  if (!openingVatCredits) return known;
   const word = openingVatCredits.find((one) => one.period === period);
-  return word ? { ...credit, left: word.amount } : { ...credit, left: 0, waiting: credit.left };
+  return word ? { ...known, left: word.amount } : { ...known, left: 0, waiting: credit.left };
 }
 
 /** The account once forms have taken what they have used. It never falls below zero: the rest is named. */
@@ -65,6 +68,7 @@ export function withUses(credit: VatCredit, isDue: (use: CreditUse) => boolean):
   const left = roundMoney(credit.left - sumMoney(due, ({ amount }) => amount));
   const missing = roundMoney(Math.max(0, -left) - credit.waiting);
   return {
+    ...credit,
     left: Math.max(0, left),
     waiting: Math.max(0, left < 0 ? -missing : credit.waiting),
     uses: credit.uses.filter((use) => !isDue(use)),

@@ -22,7 +22,7 @@ export function confirmOpeningCredit(
   const company = primaryCompany(draft, scope, companyId);
   if (!isAmount(amount)) throw new Error("Indica il credito IVA iniziale con un importo, anche zero.");
   const word: OpeningVatCredit = {
-    period: openingVatPeriod(reading(company)),
+    period: openingVatPeriod(reading(company)).period,
     amount: roundMoney(amount),
     confirmedAt: new Date().toISOString(),
     confirmedByName: userName(draft, scope.id),

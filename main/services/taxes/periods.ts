@@ -222,7 +222,7 @@ function accountPeriods(
 ): VatPeriod[] {
   let credit = opening;
   let lastYear: VatPeriod | undefined;
-  const first = openingVatPeriod(company);
+  const { period: first, isSettled } = openingVatPeriod(company);
   const confirmed = (company.openingVatCredits ?? []).flatMap((one) => (one.period === first ? first : []));
   const periods = periodsOf(company, [...totals.keys(), ...paid.keys(), ...confirmed]).flatMap((period) => {
     const ofPeriod = totals.get(period);
@@ -237,8 +237,7 @@ function accountPeriods(
       if (!ofPeriod) return [];
     }
     credit = { ...credit, left: roundMoney(credit.left + Math.max(0, -(ofPeriod?.balance ?? 0))) };
-    const openingCredit = period === first ? credit.left : 0;
-    if (period === first) credit = withOpening(credit, company, period);
+    if (period === first && !isSettled) credit = withOpening(credit, company, period);
     const dueDate = vatDueDate(company, period);
     useUntil(dueDate);
     const payments = paid.get(period) ?? [];
@@ -250,6 +249,7 @@ function accountPeriods(
       { ...credit, left: vatPeriod.remainingCredit },
       (use) => use.date <= dueDate && use.period === period,
     );
+    if (period === first && isSettled) credit = withOpening(credit, company, period);
     const advance = advanceOf(company, vatPeriod, lastYear?.period === monthsAfter(period, -12) ? lastYear : undefined);
     if (period.endsWith("-12")) lastYear = vatPeriod;
     // What waits was left by that period, and pays none after it.
@@ -258,7 +258,7 @@ function accountPeriods(
       {
         ...vatPeriod,
         remainingCredit,
-        ...(openingCredit > 0 && { openingCredit }),
+        ...(period === first && credit.opening && { openingCredit: credit.opening }),
         ...(credit.waiting > 0 && { waitingCredit: credit.waiting }),
         ...advance,
       },

@@ -23,7 +23,7 @@ import type { AppServices } from "../app-services";
 import { scopedCompanyIds } from "../common/company-scope";
 import { bookCollections, companyFigures, listOverCompanies } from "../common/figures";
 import { deadlineToJudge, isJudged, isRestSaidDone, isSaidDone } from "../common/resolutions";
-import { type AskedTax, askedTax, askedTaxes, calendarWithAmounts } from "./asked-taxes";
+import { type AskedTax, askedTax, askedTaxes } from "./asked-taxes";
 import { deadlineId, vatAdvance, vatPayment, withholdingsDue } from "./fiscal-calendar";
 import { companyF24Rows, companyTaxPayments, companyVatPeriods } from "./periods";
 import { daysOfPayment } from "./small-amounts";
@@ -51,13 +51,7 @@ export const companyTaxes = companyFigures(taxCollections, (data, companyId): Ta
   const { wages, paid: paidWithWages } = wagesAccount(data, company, ofForms, withheld);
   const payments = new Map<string, Payment[]>(byTax);
   for (const [period, paid] of paidWithWages) payments.set(taxKey({ tax: "ritenute", period }), paid);
-  const known: Known = {
-    payments,
-    prepared: preparedByTax(data, companyId, byTax),
-    instalments: paidInstalments(data, company, payments),
-    withheld,
-    wages,
-  };
+  const known: Known = { payments, prepared: preparedByTax(data, companyId, byTax), withheld, wages };
   const others = otherTaxes(data, company, known).map((tax) => accountOf(data, company, tax, known));
   const accounts = [...vatAccounts(data, company), ...others]
     .map((account) => ({ ...account, paidOn: lastPaidOn(account, payments) }))
@@ -167,13 +161,10 @@ interface Withheld {
   wages: ReadonlyMap<string, OwedOnWages>;
 }
 
-type Instalment = Required<Pick<AskedTax, "dueDate" | "amount">>;
-
 /** By the key of the tax. */
 interface Known extends Withheld {
   payments: Payments;
   prepared: ReadonlyMap<string, number>;
-  instalments: Instalment[];
 }
 
 function owedFor(month: string, { withheld, wages }: Withheld): number {
@@ -281,19 +272,14 @@ function owedOf(company: Company, asked: AskedTax, paid: number, known: Known): 
  * The fixed contributions of craftsmen and traders come in equal parts: the last one that was paid tells what is late, and
  * the next. Those after it are still far, and May begins a new year with an amount of its own.
  */
-function lastInstalment({ tax, dueDate }: AskedTax, { instalments }: Known): number | undefined {
-  if (!tax.startsWith("inps-") || monthsAfter(dueDate, -3) + dueDate.slice(7) > todayUtc()) return undefined;
-  const year = `${monthsAfter(dueDate, -4).slice(0, 4)}-05`;
-  return instalments.findLast((one) => one.dueDate >= year && one.dueDate < dueDate)?.amount;
-}
-
-/** Those that were paid, in their order: also where the firm has entered them. */
-function paidInstalments(data: TaxSources, company: Company, payments: Payments): Instalment[] {
-  const entered = new Map(data.manualFiscalDeadlines.map(({ id, amount }) => [id, amount]));
-  return calendarWithAmounts(data, company).flatMap(({ type, pays, dueDate }) => {
-    const paid = type === "inps" && pays && payments.get(taxKey(pays));
-    return paid ? { dueDate, amount: entered.get(pays.tax) ?? sumMoney(paid, ({ amount }) => amount) } : [];
-  });
+function lastInstalment({ tax, period, dueDate }: AskedTax, { payments }: Known): number | undefined {
+  const monthOf = (name: string) => /^inps-(\d\d) (\d{4})$/.exec(name)?.slice(1).reverse().join("-") ?? "";
+  const month = monthOf(taxKey({ tax, period }));
+  if (!month || monthsAfter(dueDate, -3) + dueDate.slice(7) > todayUtc()) return undefined;
+  const may = `${monthsAfter(month, -4).slice(0, 4)}-05`;
+  const earlier = [...payments.keys()].filter((name) => monthOf(name) >= may && monthOf(name) < month);
+  const last = earlier.sort(ascending(monthOf)).at(-1);
+  return last ? sumMoney(payments.get(last)!, ({ amount }) => amount) : undefined;
 }
 
 /**

@@ -86,6 +86,15 @@ test.each<Case>([
     ["2026-11 660", "2026-12 2200"],
     ["2026-12 860"],
   ],
+  // What was due before stays as others have settled it.
+  [
+    "after a period that was due before",
+    "2026-12-20",
+    { "2026-03": -2000, "2026-11": 660, "2026-12": 2200 },
+    {},
+    ["2026-12 2200"],
+    ["2026-12 200"],
+  ],
   // The third quarter was over, the fourth has its own purchases: (2200 - 1000) * 1.01.
   [
     "by quarter",

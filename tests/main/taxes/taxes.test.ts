@@ -267,7 +267,6 @@ test("of what the firm enters for a tax that the client has paid, the very amoun
 
 test("a fixed contribution is as much as the one before, but May's, with which a new year begins", () => {
   const craftsman = { ...company, inpsManagement: "artigiani", clientSince: "2026-01-01" } as Company;
-  const may = { ...imu, id: "may", type: "inps", dueDate: "2026-05-18", amount: 1150 } as const;
   const { pay, left } = client({ companies: [craftsman] });
   const instalments = ["inps-02 2026", "inps-05 2026", "inps-08 2026", "inps-11 2026", "inps-02 2027", "inps-05 2027"];
   expect(left(...instalments)).toEqual(["?", "?", "?", "?", undefined, undefined]);
@@ -278,11 +277,6 @@ test("a fixed contribution is as much as the one before, but May's, with which a
   expect(left(...instalments)).toEqual([0, 0, 1128, "?", undefined, undefined]);
   vi.setSystemTime("2027-05-04T09:00:00Z");
   expect(left(...instalments)).toEqual([0, 0, 1128, 1128, 1128, "?"]);
-  // As the firm has entered it.
-  vi.setSystemTime("2026-06-20T09:00:00Z");
-  const entered = client({ companies: [craftsman], manualFiscalDeadlines: [may] });
-  entered.pay(f24Row("may 2026-06", 600));
-  expect(entered.left("may 2026-06", "inps-08 2026")).toEqual([550, 1150]);
 });
 
 test("what is withheld is due in the month after each payment, until it is paid", () => {
