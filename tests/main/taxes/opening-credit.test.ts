@@ -51,6 +51,8 @@ test("the credit from before the firm's time pays VAT once somebody has said how
     return deadlines.find(({ title }) => title === "F24 IVA 2026-12")?.detail;
   };
   expect(await detail()).toContain(`Credito IVA iniziale di ${formatEuro(3000)} non ancora detratto`);
+  const { content } = await app.command("studio", "ai.ask", { question: "Quanto credito IVA ho?", companyId });
+  expect(content).toContain(`${formatEuro(3000)} di credito iniziale sono da confermare in IVA`);
 
   await confirm(500);
   expect(await left()).toEqual(["2026-12 1700"]);

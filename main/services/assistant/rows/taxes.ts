@@ -46,10 +46,11 @@ function periodOf(text: string): Period | undefined {
 }
 
 /** What a period's VAT is made of. */
-function madeUp({ salesVat, purchaseVat, earlierCredit, interest }: VatPeriod): string {
+function madeUp({ salesVat, purchaseVat, earlierCredit, waitingCredit, interest }: VatPeriod): string {
   const credit = earlierCredit > 0 ? `, meno ${formatEuro(earlierCredit)} di credito dei periodi prima` : "";
   const quarterly = interest > 0 ? `, più ${formatEuro(interest)} di interessi di chi versa ogni tre mesi` : "";
-  return `${formatEuro(salesVat)} sulle vendite meno ${formatEuro(purchaseVat)} sugli acquisti${credit}${quarterly}`;
+  const waiting = waitingCredit ? `; ${formatEuro(waitingCredit)} di credito iniziale sono da confermare in IVA` : "";
+  return `${formatEuro(salesVat)} sulle vendite meno ${formatEuro(purchaseVat)} sugli acquisti${credit}${quarterly}${waiting}`;
 }
 
 /** The advance of December is due before the month is over. */
