@@ -64,13 +64,14 @@ export function planRefusal(
   return `Il totale delle rate (${formatEuro(planned)}) deve coincidere con il netto da pagare (${formatEuro(due)}).`;
 }
 
-function headRules({ customerId, issueDate, dueDate, lines }: InvoiceDraftPayload): Rule[] {
+function headRules({ customerId, issueDate, dueDate, bolloAmount = 0, lines }: InvoiceDraftPayload): Rule[] {
   return [
     [!customerId, "customerId", "Cliente obbligatorio."],
     [!issueDate || !dueDate, issueDate ? "dueDate" : "issueDate", "Date obbligatorie."],
     [!isValidIsoDate(issueDate), "issueDate", "Data emissione non valida. Usa il formato AAAA-MM-GG."],
     [!isValidIsoDate(dueDate), "dueDate", "Data scadenza non valida. Usa il formato AAAA-MM-GG."],
     [dueDate < issueDate, "dueDate", "La scadenza non puo precedere la data di emissione."],
+    [!isAmount(bolloAmount), "bolloAmount", "L'imposta di bollo non puo essere negativa."],
     [!lines?.length, "description", "Inserisci almeno una riga fattura.", "Inserisci almeno una riga nel documento."],
   ];
 }

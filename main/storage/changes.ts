@@ -1,9 +1,12 @@
 import { randomUUID } from "node:crypto";
 import { create } from "mutative";
-import type { CollectionKey, SecurityEvent, Snapshot } from "../../shared/contracts";
+import { type CollectionKey, collectionKeys, type SecurityEvent, type Snapshot } from "../../shared/contracts";
 import { descending } from "../../shared/lists";
 import type { NewSecurityEvent } from "./data-store";
 import { reading } from "./draft";
+import { knownTypes } from "./migration/known-types";
+import { wrongField } from "./migration/records";
+import { changedStretch } from "./stretch";
 
 const keptSecurityEvents = 500;
 const dayMs = 86_400_000;
@@ -40,7 +43,22 @@ export function applyChange<Result>(
     draft.result = change(document);
     restsOn = foundations.get(document) ?? [];
   });
+  assertShown(snapshot, next);
   return { next: freeze(next), result: result as Result, restsOn };
+}
+
+/** Nobody's list could be read any more once it holds a record with a number in place of a text. */
+function assertShown(before: Snapshot, after: Snapshot): void {
+  for (const key of collectionKeys) {
+    if (after[key] === before[key]) continue;
+    const [former, current]: (readonly object[])[] = [before[key] ?? [], after[key]];
+    const { start, beforeEnd, afterEnd } = changedStretch(former!, current!);
+    const known = new Set(former!.slice(start, beforeEnd));
+    for (const record of current!.slice(start, afterEnd)) {
+      const field = known.has(record) ? undefined : wrongField(record, knownTypes[key]);
+      if (field) throw new Error(`Il campo "${field}" non ha un valore valido.`);
+    }
+  }
 }
 
 /**

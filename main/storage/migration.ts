@@ -29,8 +29,9 @@ import {
   completeRegistrations,
   completeReplacements,
 } from "./migration/invoices";
+import { knownTypes, unknownRisk } from "./migration/known-types";
 import { completeMovements } from "./migration/movements";
-import { updateAll, withDefaults, withFields, withMissing, withoutGaps } from "./migration/records";
+import { updateAll, withDefaults, withFields, withMissing, withoutGaps, withTypes } from "./migration/records";
 import { recordsById } from "./remember";
 import { createSeedData } from "./seed";
 import { defaultCostCenters, defaultDeductibilityRules } from "./seed/journal";
@@ -53,7 +54,8 @@ export function withoutRubbish(document: Snapshot): Snapshot {
  */
 export function migrateSnapshot(document: Snapshot): Snapshot {
   const seed = createSeedData();
-  const data = { ...updateRecords(withDefaults(withoutRubbish(document), seed), withoutGaps) };
+  const sound = (record: object, key: CollectionKey) => withTypes(withoutGaps(record), knownTypes[key]);
+  const data = { ...updateRecords(withDefaults(withoutRubbish(document), seed), sound) };
 
   data.aiSettings = completeAiSettings(data.aiSettings);
   data.securitySettings = withFields(data.securitySettings, { encryptionAtRest: true });
@@ -136,7 +138,7 @@ function completeAiSettings(settings: AiSettings): AiSettings {
 /** Older versions filled the log with simulated deliveries. */
 function withoutDemonstrations(entries: SdiLogEntry[]): SdiLogEntry[] {
   const real = entries.filter(
-    ({ id, message }) => !id?.startsWith("sdi-demo-") && !message?.toLowerCase().includes("simulata"),
+    ({ id, message }) => !`${id}`.startsWith("sdi-demo-") && !`${message}`.toLowerCase().includes("simulata"),
   );
   return real.length < entries.length ? real : entries;
 }
@@ -209,7 +211,7 @@ function completeCashDocument(document: CashLedgerDocument, movements: Accountin
     subjectType: document.direction === "entrata" ? "cliente" : "fornitore",
     costDeductibilityPercent: deductiblePercent[document.deductible] ?? 50,
     vatRecoverabilityPercent: document.vatRate > 0 ? 100 : 0,
-    risk: { level: "giallo", message: "Documento da controllare.", reasons: [] },
+    risk: unknownRisk,
   });
 }
 

@@ -36,7 +36,7 @@ export type * from "./registries";
 export type * from "./request";
 export type * from "./security";
 export * from "./snapshot";
-export type * from "./studio";
+export * from "./studio";
 export type * from "./support";
 export type * from "./taxes";
 export type * from "./updates";

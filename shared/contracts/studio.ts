@@ -42,46 +42,52 @@ export interface WorkQueue {
   items: WorkItem[];
 }
 
-export type FiscalDeadlineType =
-  | "registri"
-  | "iva"
-  | "f24"
-  | "documenti"
-  | "lipe"
-  | "cu"
-  | "iva_annuale"
-  | "acconti_saldi"
-  | "irpef"
-  | "ires"
-  | "irap"
-  | "redditi"
-  | "770"
-  | "ritenute"
-  | "inps"
-  | "inail"
-  | "contributi"
-  | "tributi_locali"
-  | "bilancio"
-  | "manuale";
+export const fiscalDeadlineTypes = [
+  "registri",
+  "iva",
+  "f24",
+  "documenti",
+  "lipe",
+  "cu",
+  "iva_annuale",
+  "acconti_saldi",
+  "irpef",
+  "ires",
+  "irap",
+  "redditi",
+  "770",
+  "ritenute",
+  "inps",
+  "inail",
+  "contributi",
+  "tributi_locali",
+  "bilancio",
+  "manuale",
+] as const;
 
-export type FiscalDeadlineStatus =
-  | "ok"
-  | "da_calcolare"
-  | "da_versare"
-  | "attenzione"
-  | "da_preparare"
-  | "preparata"
-  | "in_attesa_documento"
-  | "in_attesa_f24"
-  | "da_pagare"
-  | "pagata"
-  | "quietanza_mancante"
-  | "quietanza_caricata"
-  | "confermata"
-  | "scaduta"
-  | "da_verificare"
-  | "completata"
-  | "annullata";
+export type FiscalDeadlineType = (typeof fiscalDeadlineTypes)[number];
+
+export const fiscalDeadlineStatuses = [
+  "ok",
+  "da_calcolare",
+  "da_versare",
+  "attenzione",
+  "da_preparare",
+  "preparata",
+  "in_attesa_documento",
+  "in_attesa_f24",
+  "da_pagare",
+  "pagata",
+  "quietanza_mancante",
+  "quietanza_caricata",
+  "confermata",
+  "scaduta",
+  "da_verificare",
+  "completata",
+  "annullata",
+] as const;
+
+export type FiscalDeadlineStatus = (typeof fiscalDeadlineStatuses)[number];
 
 interface Deadline {
   id: string;

@@ -18,7 +18,7 @@ interface AuditedExport {
 
 /** Writes an export and, once the file stands, notes in the audit trail who took the data out. */
 export async function exportWithAudit(services: AppServices, scope: Scope, file: AuditedExport): Promise<string> {
-  const path = await writeExport(services.store.getBaseDir(), file.folder, file.fileName, file.content);
+  const path = await writeExport(services.store.getBaseDir(), scope, file.folder, file.fileName, file.content);
   await services.store.mutate((draft) =>
     appendOperationalAudit(draft, scope, file.action, file.companyId, file.entityType, file.entityId, file.message),
   );

@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
+import type { Scope } from "../../../shared/contracts";
 import { formatAmount } from "../../../shared/format";
 import { roundMoney } from "../../../shared/money";
 import { type FileContent, replaceFile } from "../../stored-files";
@@ -78,14 +79,24 @@ export function exportDirectory(baseDir: string): string {
   return join(baseDir, "exports");
 }
 
-/** Writes an export under the archive's folder, for example to `exports/iva`, and answers with its path. */
-export function writeExport(
+/** What each user has exported since the application was started. */
+const exported = new Map<string, Set<string>>();
+
+export function hasExported({ id }: Pick<Scope, "id">, path: string): boolean {
+  return exported.get(id)?.has(path) ?? false;
+}
+
+/** Writes a user's export under the archive's folder, for example to `exports/iva`, and answers with its path. */
+export async function writeExport(
   baseDir: string,
+  { id }: Pick<Scope, "id">,
   folder: string[],
   fileName: string,
   content: FileContent,
 ): Promise<string> {
-  return writeWhole(join(exportDirectory(baseDir), ...folder), safeFileName(fileName), content);
+  const path = await writeWhole(join(exportDirectory(baseDir), ...folder), safeFileName(fileName), content);
+  exported.set(id, (exported.get(id) ?? new Set()).add(path));
+  return path;
 }
 
 /** Writes a file that stands there whole or not at all: half a backup would look like a good one. */

@@ -166,7 +166,7 @@ export async function exportInvoiceXml(
   { invoiceId }: InvoiceReference,
 ): Promise<{ path: string }> {
   const written = fileOf(await store.load(), scope, invoiceId);
-  const path = await writeFile(store, written);
+  const path = await writeFile(store, scope, written);
   const maySend = !missingRight(scope, "invoice.sendSdi");
   const settled = await store.mutate((draft) => {
     markExported(draft);
@@ -176,7 +176,7 @@ export async function exportInvoiceXml(
   });
   // Meanwhile a colleague may have taken the name or corrected the customer: what counts as sent is what was stored.
   const isSame = settled.fileName === written.fileName && settled.content === written.content;
-  return { path: isSame ? path : await writeFile(store, settled) };
+  return { path: isSame ? path : await writeFile(store, scope, settled) };
 }
 
 interface InvoiceFile {
@@ -220,13 +220,13 @@ export async function exportInvoicePdf(
   const invoice = requireInvoice(data, invoiceId, scope);
   const { company, counterparty } = partiesOf(data, invoice);
   const content = buildInvoicePdf(invoice, company, counterparty);
-  const path = await writeFile(store, { fileName: `${ownFileName(invoice)}.pdf`, content });
+  const path = await writeFile(store, scope, { fileName: `${ownFileName(invoice)}.pdf`, content });
   await store.mutate(markExported);
   return { path };
 }
 
-function writeFile(store: DataStore, { fileName, content }: InvoiceFile): Promise<string> {
-  return writeExport(store.getBaseDir(), ["fatture"], fileName, content);
+function writeFile(store: DataStore, scope: Scope, { fileName, content }: InvoiceFile): Promise<string> {
+  return writeExport(store.getBaseDir(), scope, ["fatture"], fileName, content);
 }
 
 /** The same invoice always goes to the same file, its draft to another one. */

@@ -9,6 +9,7 @@ import {
 import type { Company, CompanyPayload, Scope, Snapshot } from "../../../shared/contracts";
 import { isValidIsoDate, todayUtc, yearStart } from "../../../shared/dates";
 import { taxRegimeOf } from "../../../shared/invoices";
+import { isAmount } from "../../../shared/money";
 import { missingRight } from "../../../shared/rights";
 import { filledText } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
@@ -32,6 +33,7 @@ export function listCompanies(data: Snapshot, scope: Scope): Company[] {
 export function upsertCompany(draft: Snapshot, scope: Scope, payload: CompanyPayload): Company {
   const existing = recordById(draft.companies, payload.id);
   const { regimeSince, ...company } = withOpenQuestions(payload);
+  assertKnownChoices(company);
   return existing || scope.scope !== "platform"
     ? updateCompany(draft, scope, existing, company, regimeSince)
     : createCompany(draft, company);
@@ -164,6 +166,38 @@ function assertIdentified({ ragioneSociale, partitaIva, codiceFiscale }: Partial
   if (partitaIva && filledText(partitaIva) && !isVatNumber(partitaIva)) {
     throw new Error("Partita IVA azienda formalmente non valida.");
   }
+}
+
+type Chosen = "ivaPeriodicity" | "accountingRegime" | "legalForm" | "inpsManagement" | "sdiChannel";
+
+/** What may be said where there is a choice, and the refusal of anything else. */
+const choices: { [Field in Chosen]: [answers: Record<NonNullable<Company[Field]>, true>, refusal: string] } = {
+  ivaPeriodicity: [{ mensile: true, trimestrale: true }, "Periodicita IVA non valida."],
+  accountingRegime: [{ ordinaria: true, semplificata: true, forfettario: true }, "Regime contabile non valido."],
+  legalForm: [
+    {
+      ditta_individuale: true,
+      professionista: true,
+      societa_persone: true,
+      societa_capitali: true,
+      ente: true,
+      altro: true,
+    },
+    "Forma giuridica non valida.",
+  ],
+  inpsManagement: [
+    { nessuna: true, artigiani: true, commercianti: true, gestione_separata: true, altro: true },
+    "Gestione INPS non valida.",
+  ],
+  sdiChannel: [{ provider: true, pec: true, manuale: true }, "Canale SDI non valido."],
+};
+
+function assertKnownChoices(company: Partial<Company>): void {
+  for (const [field, [answers, refusal]] of Object.entries(choices)) {
+    const answer = company[field as Chosen];
+    if (answer && !Object.hasOwn(answers, answer)) throw new Error(refusal);
+  }
+  if (company.capitaleSociale && !isAmount(company.capitaleSociale)) throw new Error("Capitale sociale non valido.");
 }
 
 /** Two companies under one number would be one taxpayer with two books. Those of earlier versions stay. */

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { Commands, CompanySelection, Product, Scope, Snapshot } from "../../../shared/contracts";
-import { isAmount } from "../../../shared/money";
+import { isAmount, isPercentage } from "../../../shared/money";
 import { filledText } from "../../../shared/text";
 import { assertKnownAccountCodes } from "../common/accounts";
 import { companyOfRecord, putReachedRecord, selectedByCompany } from "../common/company-scope";
@@ -23,6 +23,7 @@ function validateProductPayload({ code, description, unitPrice, vatRate, vatNatu
   if (!filledText(code)) throw new Error("Codice articolo obbligatorio.");
   if (!filledText(description)) throw new Error("Descrizione articolo obbligatoria.");
   if (!isAmount(unitPrice)) throw new Error("Prezzo articolo non puo essere negativo.");
-  if (!(vatRate > 0) && !vatNature) throw new Error("Articolo con IVA 0 richiede natura IVA.");
+  if (!isPercentage(vatRate)) throw new Error("Aliquota IVA non valida.");
+  if (vatRate === 0 && !vatNature) throw new Error("Articolo con IVA 0 richiede natura IVA.");
   if (vatRate > 0 && vatNature) throw new Error("Natura IVA ammessa solo per aliquota 0.");
 }

@@ -29,7 +29,7 @@ export async function exportSecurityData({ store }: AppServices, scope: Scope, a
   const data = await store.load();
   const exported = scope.scope === "platform" ? withoutCredentials(data) : { ...data, ...seenBy(data, scope, ask) };
   const fileName = `telvara-export-${timestampForFile()}.json`;
-  const path = await writeExport(store.getBaseDir(), [], fileName, documentText(exported));
+  const path = await writeExport(store.getBaseDir(), scope, [], fileName, documentText(exported));
   await store.mutate(markExported);
   return { path };
 }

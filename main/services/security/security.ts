@@ -1,11 +1,13 @@
 import { join, resolve, sep } from "node:path";
 import { canSeeStudioPrivate } from "../../../shared/authorization";
 import type { Scope, SecurityEvent, SecuritySettings, SecurityStatus, Snapshot } from "../../../shared/contracts";
+import { missingRight } from "../../../shared/rights";
 import { messageOf } from "../../../shared/text";
 import { recordsById, remembered } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { canSeeProfessionalNote, canSeeStudioWork, mayChangeShared } from "../common/access";
-import { exportDirectory, timestampForFile, writeWhole } from "../common/files";
+import { scopedByCompany } from "../common/company-scope";
+import { exportDirectory, hasExported, timestampForFile, writeWhole } from "../common/files";
 
 /** The platform sees every event, a user his own and those of his companies, as far as he sees what they tell of. */
 export function listSecurityEvents(data: Snapshot, scope: Scope): SecurityEvent[] {
@@ -94,8 +96,29 @@ function assertExportPath({ store }: AppServices, path: string): string {
   throw new Error("Percorso export non valido.");
 }
 
-export async function openExportPath(services: AppServices, _scope: Scope, request: { path: string }) {
+/** Files that records name: whoever sees the record may read what was printed of it. */
+const printed = [
+  ["accounting.ravvedimentoHistory", "ravvedimentoCalculations"],
+  ["studio.clientReports", "studioClientReports"],
+] as const;
+
+/** All exports lie in one folder, whoever made them and of which company they are. */
+function mayRead(data: Snapshot, scope: Scope, path: string): boolean {
+  const isShown = printed.some(
+    ([query, collection]) =>
+      !missingRight(scope, query) &&
+      scopedByCompany<{ companyId: string; pdfPath?: string }>(data, data[collection], scope).some(
+        ({ pdfPath }) => pdfPath && resolve(pdfPath) === path,
+      ),
+  );
+  return isShown || scope.scope === "platform" || hasExported(scope, path);
+}
+
+export async function openExportPath(services: AppServices, scope: Scope, request: { path: string }) {
   const path = assertExportPath(services, request.path);
+  if (!mayRead(await services.store.load(), scope, path)) {
+    throw new Error("Accesso negato: si aprono i file che hai esportato tu. Ripeti l'esportazione.");
+  }
   try {
     await services.desktop.openPath(path);
   } catch (error) {

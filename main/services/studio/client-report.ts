@@ -54,6 +54,7 @@ export async function exportStudioClientReport(
   const content = buildStudioClientReport(data, company, period, scope);
   const path = await writeExport(
     services.store.getBaseDir(),
+    scope,
     ["studio"],
     `report-studio-${company.ragioneSociale}-${period}-${timestampForFile()}.pdf`,
     buildStudioClientReportPdf(content, company),

@@ -1,15 +1,18 @@
 import { randomUUID } from "node:crypto";
-import type {
-  Commands,
-  Company,
-  FiscalDeadline,
-  Invoice,
-  ManualFiscalDeadline,
-  Scope,
-  Snapshot,
-  TaxAccount,
-  VatLiquidation,
-  VatPeriod,
+import {
+  type Commands,
+  type Company,
+  type FiscalDeadline,
+  type FiscalDeadlineStatus,
+  fiscalDeadlineStatuses,
+  fiscalDeadlineTypes,
+  type Invoice,
+  type ManualFiscalDeadline,
+  type Scope,
+  type Snapshot,
+  type TaxAccount,
+  type VatLiquidation,
+  type VatPeriod,
 } from "../../../shared/contracts";
 import { isValidIsoDate, isValidPeriod, todayUtc } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
@@ -333,10 +336,12 @@ export function upsertFiscalDeadline(draft: Snapshot, scope: Scope, payload: Pay
   if (!title || !detail || !isValidIsoDate(payload.dueDate)) {
     throw new Error("Titolo, dettaglio e data di scadenza sono obbligatori.");
   }
+  const { type, dueDate, amount, status, actionView, requestedRole } = payload;
   const existing = reading(existingRecord(draft.manualFiscalDeadlines, scope, payload.id));
   const companyId = primaryCompanyId(draft, scope, payload.companyId || existing?.companyId);
-
-  const { type, dueDate, amount, status, actionView, requestedRole } = payload;
+  if (!fiscalDeadlineTypes.includes(type)) throw new Error("Tipo di scadenza non valido.");
+  assertKnownStatus(status);
+  if (amount && !Number.isFinite(amount)) throw new Error("Importo della scadenza non valido.");
   const now = new Date().toISOString();
   const deadline = putRecord(draft.manualFiscalDeadlines, {
     id: existing?.id ?? randomUUID(),
@@ -366,11 +371,16 @@ export function upsertFiscalDeadline(draft: Snapshot, scope: Scope, payload: Pay
   return deadline;
 }
 
+function assertKnownStatus(status: FiscalDeadlineStatus): void {
+  if (!fiscalDeadlineStatuses.includes(status)) throw new Error("Stato della scadenza non valido.");
+}
+
 export function updateFiscalDeadlineStatus(
   draft: Snapshot,
   scope: Scope,
   { deadlineId, status }: Commands["studio.updateDeadlineStatus"]["payload"],
 ): ManualFiscalDeadline {
+  assertKnownStatus(status);
   const deadline = reachedRecord(
     draft.manualFiscalDeadlines,
     scope,

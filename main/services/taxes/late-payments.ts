@@ -54,6 +54,7 @@ export async function exportRavvedimentoPdf(
   const company = primaryCompany(data, scope, request.companyId);
   const path = await writeExport(
     services.store.getBaseDir(),
+    scope,
     ["ravvedimenti"],
     `ravvedimento-${result.taxType}-${result.taxYear}-${result.period}-${timestampForFile()}.pdf`,
     buildRavvedimentoPdf(result, company),

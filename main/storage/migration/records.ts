@@ -15,6 +15,37 @@ export function withDefaults<Item extends object>(record: Item, defaults: Partia
   return isComplete ? record : { ...record, ...missing };
 }
 
+/**
+ * The record without values of another type than its kind of record has there: another program may have sent a number in
+ * place of a text, which no list could show.
+ */
+export function withTypes<Item extends object>(record: Item, known: Partial<Item>): Item {
+  let sound = record;
+  for (const key in known) {
+    const value: unknown = record[key];
+    if (value == null || isAlike(value, known[key])) continue;
+    sound = { ...sound, [key]: retyped(value, known[key]) };
+  }
+  return sound;
+}
+
+/** The first field that holds a value of another type. */
+export function wrongField(record: object, known: object): string | undefined {
+  return Object.entries(known).find(([field, example]) => {
+    const value: unknown = Reflect.get(record, field);
+    return value != null && !isAlike(value, example);
+  })?.[0];
+}
+
+function isAlike(value: unknown, known: unknown): boolean {
+  return typeof value === typeof known && Array.isArray(value) === Array.isArray(known);
+}
+
+function retyped(value: unknown, known: unknown): unknown {
+  if (typeof value === "number" && typeof known === "string") return String(value);
+  return (typeof value === "string" && typeof known === "number" && Number(value)) || known;
+}
+
 /** The record with these fields, whatever it held there. */
 export function withFields<Item extends object>(record: Item, fields: Partial<Item>): Item {
   return keepEqual(record, { ...record, ...fields });

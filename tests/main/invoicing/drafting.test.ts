@@ -104,6 +104,7 @@ test("what is wrong with a draft is said before anything is stored", async () =>
     [{ dueDate: "" }, "Date obbligatorie."],
     [{ issueDate: "2025-02-29" }, "Data emissione non valida. Usa il formato AAAA-MM-GG."],
     [{ dueDate: "2026-03-09" }, "La scadenza non puo precedere la data di emissione."],
+    [{ bolloVirtuale: true, bolloAmount: -50 }, "L'imposta di bollo non puo essere negativa."],
     [{ lines: [] }, "Inserisci almeno una riga fattura."],
     [line({ description: " " }), "Ogni riga deve avere una descrizione."],
     [line({ quantity: 0 }), "La quantita deve essere positiva."],

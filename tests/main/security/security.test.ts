@@ -8,12 +8,14 @@ import type {
   KanbanCard,
   PecMailboxSettings,
   ProfessionalNote,
+  RavvedimentoCalculation,
   SdiLogEntry,
   SecurityEvent,
   Snapshot,
   SupportMessage,
   SupportTicket,
 } from "../../../shared/contracts";
+import { invoice } from "../../support/books";
 import { application, office } from "../../support/requests";
 
 function ofBothCompanies<Item>(make: (companyId: string) => object): Item[] {
@@ -129,12 +131,23 @@ test("a client reads no title that the firm keeps to itself, nor what was refuse
   expect(JSON.stringify(await app.ask("platform", "security.events")).split(secret)).toHaveLength(9);
 });
 
-test("only files below the exports folder are opened", async () => {
-  const app = application();
+test("only files below the exports folder are opened, and only by those who may see them", async () => {
+  const companyIds = ["company-other"];
+  const users = office().users.map((user) => (user.id === "studio" ? { ...user, companyIds } : user));
+  const app = application({ users, invoices: [invoice({ companyId: "company-initial" })] });
   const exports = join(app.store.getBaseDir(), "exports");
-  const path = join(exports, "iva", "registri.csv");
 
+  const { path } = await app.command("operator", "invoice.exportPdf", { invoiceId: "f1" });
   expect(await app.command("operator", "file.openExport", { path })).toEqual({ path });
+  await expect(app.command("studio", "file.openExport", { path })).rejects.toThrow("Accesso negato");
+  // What was printed of a record is found again with it, also after a new start.
+  const calculation = { id: "r1", companyId: "company-initial", pdfPath: join(exports, "ravvedimenti", "r1.pdf") };
+  await app.store.mutate((draft) => void draft.ravvedimentoCalculations.push(calculation as RavvedimentoCalculation));
+  await app.command("accountant", "file.openExport", { path: calculation.pdfPath });
+  await expect(app.command("studio", "file.openExport", { path: calculation.pdfPath })).rejects.toThrow(
+    "Accesso negato",
+  );
+  app.opened.pop();
   expect(await app.command("operator", "file.showExportInFolder", { path: exports })).toEqual({ path: exports });
   const refused = [`${exports}-old/a.csv`, join(exports, "..", "backups", "a.json"), `${exports}/../a.csv`, "a.csv"];
   for (const outside of refused) {

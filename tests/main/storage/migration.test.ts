@@ -3,8 +3,15 @@ import { createArchive } from "../../../bench/archive";
 import { queries } from "../../../main/services/registry";
 import { freeze } from "../../../main/storage/changes";
 import { migrateSnapshot } from "../../../main/storage/migration";
+import { knownTypes } from "../../../main/storage/migration/known-types";
 import { createSeedData } from "../../../main/storage/seed";
-import { collectionKeys, type QueryName, type Snapshot, settingsKeys } from "../../../shared/contracts";
+import {
+  type CollectionKey,
+  collectionKeys,
+  type QueryName,
+  type Snapshot,
+  settingsKeys,
+} from "../../../shared/contracts";
 import { application, office } from "../../support/requests";
 
 /** Records as an older version left them. */
@@ -213,10 +220,20 @@ test("a line names a VAT nature exactly when its rate is 0", () => {
   ]);
 });
 
-test("a record that lacks everything, or is none, keeps nobody from the others", async () => {
-  const lists = { lines: [null, {}], installments: [null, {}] };
-  const bare = { id: "bare", companyId: "company-initial", createdAt: "31/12/2025", ...lists };
-  const collections = collectionKeys.map((key) => [key, [...office()[key], null, bare]]);
+const lists = { lines: [null, {}], installments: [null, {}] };
+/** Something else where a text, a number or a list belongs. */
+const strange = (known: object) =>
+  Object.entries(known).map(([field, example]) => [
+    field,
+    typeof example === "number" || Array.isArray(example) ? {} : 7,
+  ]);
+
+test.each<[string, (key: CollectionKey) => object]>([
+  ["lacks everything", () => ({ createdAt: "31/12/2025", ...lists })],
+  ["holds values of other types", (key) => Object.fromEntries(strange(knownTypes[key]))],
+])("a record that %s, or is none, keeps nobody from the others", async (_, content) => {
+  const record = (key: CollectionKey) => ({ ...content(key), id: "bare", companyId: "company-initial" });
+  const collections = collectionKeys.map((key) => [key, [...office()[key], null, record(key)]]);
   const app = application(migrateSnapshot(freeze({ ...office(), ...Object.fromEntries(collections) })));
   expect(migrateSnapshot(app.data)).toBe(app.data);
 

@@ -409,6 +409,17 @@ test("a deadline entered by hand stays with its client and keeps the day on whic
   await expect(app.command("partner", "studio.upsertDeadline", { ...entered, dueDate: "2026-02-31" })).rejects.toThrow(
     "Titolo, dettaglio e data di scadenza sono obbligatori.",
   );
+  for (const [field, value] of [
+    ["type", 7],
+    ["type", "svago"],
+    ["status", "boh"],
+    ["amount", "cento"],
+    ["period", {}],
+  ]) {
+    const wrong = { ...entered, [field as string]: value };
+    await expect(app.command("partner", "studio.upsertDeadline", wrong), String(field)).rejects.toThrow();
+  }
+  expect(app.data.manualFiscalDeadlines).toEqual([]);
 
   const { id } = await app.command("partner", "studio.upsertDeadline", { ...entered, companyId: "beta" });
   const changed = await app.command("partner", "studio.upsertDeadline", { ...entered, id, title: "IMU, prima rata" });
