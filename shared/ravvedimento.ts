@@ -8,12 +8,10 @@ import type {
 } from "./contracts";
 import { addDaysIso, daysBetween, isValidIsoDate, taxDueDate } from "./dates";
 import { formatDate, formatEuro } from "./format";
-import { roundMoney, sumMoney } from "./money";
+import { isAmount, roundMoney, sumMoney } from "./money";
 
 // The voluntary late payment of a tax: reduced penalty, legal interest, F24 lines. The page shows a result and sends
 // back only its input; the main process computes it again, so both must reach the same cents.
-
-export const DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE = 1.6;
 
 export const RAVVEDIMENTO_LEGAL_INTEREST_RATES = [
   { year: 2021, rate: 0.01, note: "Saggio legale anno 2021." },
@@ -23,10 +21,13 @@ export const RAVVEDIMENTO_LEGAL_INTEREST_RATES = [
   { year: 2025, rate: 2, note: "Saggio legale anno 2025." },
   {
     year: 2026,
-    rate: DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE,
+    rate: 1.6,
     note: "Saggio legale 2026 fissato dal D.M. 10 dicembre 2025, in vigore dal 1 gennaio 2026.",
   },
 ];
+
+/** It holds for the years to come, until their own is known. */
+export const LAST_LEGAL_INTEREST_RATE = RAVVEDIMENTO_LEGAL_INTEREST_RATES.at(-1)!.rate;
 
 export const RAVVEDIMENTO_TRIBUTE_TYPES: { value: RavvedimentoTaxType; label: string; hint: string }[] = [
   {
@@ -152,7 +153,7 @@ const onTimeWarning = "Nessun ravvedimento calcolato per pagamento non tardivo."
 const disclaimer =
   "Prospetto operativo Telvara: non sostituisce la verifica del commercialista. Prima dell'invio F24 controllare data effettiva della violazione, codice tributo, anno/periodo, sezione F24, tasso legale vigente, compensazioni, eventuali comunicazioni ricevute e ravvedibilita del caso concreto.";
 
-export function calculateRavvedimentoOperoso2026(request: RavvedimentoInput): RavvedimentoResult {
+export function calculateRavvedimentoOperoso(request: RavvedimentoInput): RavvedimentoResult {
   const input = normalizedInput(request);
   const { taxAmount, dueDate, paymentDate, taxType, taxCode, taxYear, period, legalInterestRate } = input;
 
@@ -211,11 +212,10 @@ export function calculateRavvedimentoOperoso2026(request: RavvedimentoInput): Ra
   };
 }
 
-/** What a late payment costs beyond the tax; in a year without a rate of its own the last one counts. */
+/** What a late payment costs beyond the tax; also in the years before those that have a rate. */
 export function costOfDelay(late: RavvedimentoInput): number {
   if (!(late.taxAmount > 0)) return 0;
-  const legalInterestRate = DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE;
-  const { penalty, interest } = calculateRavvedimentoOperoso2026({ legalInterestRate, ...late });
+  const { penalty, interest } = calculateRavvedimentoOperoso({ legalInterestRate: LAST_LEGAL_INTEREST_RATE, ...late });
   return roundMoney(penalty + interest);
 }
 
@@ -321,11 +321,11 @@ function calculateInterestBreakdown(
   return slices;
 }
 
+/** A year without a rate of its own has the one that its user names, or else the last that is known. */
 function legalRateForYear(year: number, manualRate: number | undefined): number {
-  const official = RAVVEDIMENTO_LEGAL_INTEREST_RATES.find((row) => row.year === year);
-  if (official) return official.rate;
-  const manual = Number(manualRate ?? Number.NaN);
-  if (Number.isFinite(manual) && manual >= 0) return manual;
+  const known = RAVVEDIMENTO_LEGAL_INTEREST_RATES.findLast((row) => row.year <= year);
+  if (known?.year !== year && isAmount(manualRate ?? Number.NaN)) return manualRate!;
+  if (known) return known.rate;
   throw new Error(`Tasso legale mancante per l'anno ${year}.`);
 }
 
@@ -414,12 +414,12 @@ function warningsForTaxType(taxType: RavvedimentoTaxType, taxCode: string): stri
 
 function interestWarnings(slices: RavvedimentoInterestPeriod[], manualRate: number | undefined): string[] {
   const warnings = slices.length > 1 ? ["Interessi calcolati su piu anni con tassi legali separati per periodo."] : [];
-  if (manualRate === undefined) return warnings;
+  const used =
+    manualRate === undefined
+      ? "usato l'ultimo tasso legale noto: verifica quello dell'anno."
+      : "usato il tasso manuale indicato perche non presente in tabella.";
   const unlisted = slices.filter(({ year }) => !RAVVEDIMENTO_LEGAL_INTEREST_RATES.some((row) => row.year === year));
-  return [
-    ...warnings,
-    ...unlisted.map(({ year }) => `Anno ${year}: usato il tasso manuale indicato perche non presente in tabella.`),
-  ];
+  return [...warnings, ...unlisted.map(({ year }) => `Anno ${year}: ${used}`)];
 }
 
 function assumptionsFor(taxType: RavvedimentoTaxType): string[] {

@@ -39,7 +39,7 @@ export function isSameRow(one: F24Row, other: F24Row): boolean {
   );
 }
 
-const taxNames: Record<string, string> = {
+const taxNames = {
   iva: "IVA",
   [vatCreditTax]: "Credito IVA",
   [unknownTax]: "Tributo da indicare",
@@ -54,12 +54,19 @@ const taxNames: Record<string, string> = {
   "irpef-saldo": "IRPEF",
   irap: "IRAP",
   "irap-saldo": "IRAP",
+  "redditi-saldo": "Saldo e primo acconto imposte",
+  "redditi-maggiorazione": "Saldo e primo acconto imposte",
   "secondo-acconto": "Secondo acconto imposte",
 };
 
+/** A tax that has a name: one of the calendar can't be without. */
+export type NamedTax = keyof typeof taxNames;
+
+const namesByTax: Partial<Record<string, string>> = taxNames;
+
 /** What a row pays, in the words of people: "IVA 2026-05". */
 export function rowLabel({ tax, period }: TaxId): string {
-  return `${taxNames[tax] ?? "Altro tributo"} ${period}`.trim();
+  return `${namesByTax[tax] ?? "Altro tributo"} ${period}`.trim();
 }
 
 /** How a choice among taxes names one of them. */

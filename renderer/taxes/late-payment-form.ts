@@ -3,8 +3,8 @@ import { isValidIsoDate, localToday } from "../../shared/dates";
 import { formatPercentPrecise } from "../../shared/format";
 import { roundMoney } from "../../shared/money";
 import {
-  calculateRavvedimentoOperoso2026,
-  DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE,
+  calculateRavvedimentoOperoso,
+  LAST_LEGAL_INTEREST_RATE,
   RAVVEDIMENTO_LEGAL_INTEREST_RATES,
   RAVVEDIMENTO_TRIBUTE_TYPES,
 } from "../../shared/ravvedimento";
@@ -88,7 +88,7 @@ export function renderLatePaymentForm(): Markup {
               width: "rest",
               hint: `Tassi legali versionati: ${rates.join(" - ")}. Il tasso manuale viene usato solo se il pagamento attraversa anni non presenti in tabella.`,
             },
-            numberInput("legalInterestRate", DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE, html`min="0"`),
+            numberInput("legalInterestRate", LAST_LEGAL_INTEREST_RATE, html`min="0"`),
           )}`,
       })}
       ${formSection({
@@ -132,7 +132,7 @@ export function submitRavvedimentoCalculation(form: HTMLFormElement): void {
   const text = typedTexts(form);
   const isTicked = (name: keyof typeof preclusions) => Boolean(text(name));
   const tax = openTax(text("pays"));
-  appState.ravvedimentoResult = calculateRavvedimentoOperoso2026({
+  appState.ravvedimentoResult = calculateRavvedimentoOperoso({
     taxAmount: typedNumber(text("taxAmount")),
     taxType: chosen(taxTypes, text("taxType")) ?? "iva_periodica",
     taxCode: text("taxCode"),

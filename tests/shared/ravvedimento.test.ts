@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { RavvedimentoTaxType } from "../../shared/contracts";
-import { calculateRavvedimentoOperoso2026 as calculate, costOfExtension } from "../../shared/ravvedimento";
+import { calculateRavvedimentoOperoso as calculate, costOfExtension } from "../../shared/ravvedimento";
 
 test("penalty and interest follow the regime of the due date and the legal rate of each year", () => {
   const cases = [
@@ -70,7 +70,16 @@ test("the balance of income taxes costs 0.40 % and no penalty until 30 July", ()
   ]);
 });
 
-test("a year without a legal rate needs a manual one", () => {
+test("a year whose legal rate isn't known takes the last one, or a manual one; before the first it needs that", () => {
+  const next = { taxAmount: 10_000, dueDate: "2026-12-16", paymentDate: "2027-01-30" };
+  // 15 days of 2026 and 30 of 2027 at 1,6 %.
+  expect(calculate(next)).toMatchObject({
+    interest: 19.73,
+    warnings: expect.arrayContaining(["Anno 2027: usato l'ultimo tasso legale noto: verifica quello dell'anno."]),
+  });
+  // 30 days at 2 %.
+  expect(calculate({ ...next, legalInterestRate: 2 }).interest).toBe(23.02);
+
   const late = { taxAmount: 100, dueDate: "2020-12-16", paymentDate: "2021-01-20" };
   expect(() => calculate(late)).toThrow("Tasso legale mancante per l'anno 2020.");
   expect(calculate({ ...late, legalInterestRate: 0 }).warnings).toContain(

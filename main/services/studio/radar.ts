@@ -148,7 +148,7 @@ type Source = Pick<NormativeRadarImpact, "authority" | "sourceUrl">;
 
 const revenueAgency = "Agenzia delle Entrate";
 const calendar: Source = { authority: revenueAgency, sourceUrl: officialPages.deadlineCalendar };
-const vatCommunications: Source = { authority: revenueAgency, sourceUrl: officialPages.deadlinesOfJune2026 };
+const vatCommunications: Source = { authority: revenueAgency, sourceUrl: officialPages.deadlinesOfJune };
 const penalties: Source = { authority: "Normattiva - D.Lgs. 471/1997", sourceUrl: officialPages.taxPenalties };
 const electronicInvoices: Source = {
   authority: "Sistema di Interscambio - FatturaPA",

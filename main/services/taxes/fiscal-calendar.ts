@@ -8,15 +8,16 @@ import type {
   ViewId,
 } from "../../../shared/contracts";
 import { latest, monthLabel, monthsAfter, monthsFrom, taxDueDate, todayUtc } from "../../../shared/dates";
+import type { NamedTax } from "../../../shared/taxes";
 import { lipeDueDate, takenOn } from "../../../shared/vat";
 import { applyFiscalDeadlineApplicability, type ComputedDeadline } from "./applicability";
 
 // The deadlines that every year brings.
 
-interface CalendarEntry {
-  /** The first part of the deadline's id. */
-  stem: string;
-  type: FiscalDeadlineType;
+/** The first part of the deadline's id; of what is paid also its tax. */
+type Stem = { type: PaidType; stem: NamedTax } | { type: Exclude<FiscalDeadlineType, PaidType>; stem: string };
+
+type CalendarEntry = Stem & {
   title: string;
   /** Where the entry concerns only a part of the year, the end of its period and the last month of it. */
   quarter?: ["Q1", "03"] | ["Q2", "06"] | ["Q3", "09"] | ["Q4", "12"];
@@ -24,7 +25,7 @@ interface CalendarEntry {
   due?: string;
   actionView: ViewId;
   detail: string;
-}
+};
 
 const declarations: CalendarEntry[] = [
   {
@@ -146,10 +147,17 @@ const declarations: CalendarEntry[] = [
 
 const inpsDetail = "Controllare posizione INPS, minimale/massimale, rate fisse e delega F24.";
 
+const inpsInstalments = [
+  ["inps-02", "02-16"],
+  ["inps-05", "05-16"],
+  ["inps-08", "08-20"],
+  ["inps-11", "11-16"],
+] as const;
+
 const contributions: CalendarEntry[] = [
-  ...["02-16", "05-16", "08-20", "11-16"].map(
-    (due, index): CalendarEntry => ({
-      stem: `inps-${due.slice(0, 2)}`,
+  ...inpsInstalments.map(
+    ([stem, due], index): CalendarEntry => ({
+      stem,
       type: "inps",
       title: `INPS contributi fissi ${index + 1} rata`,
       due,
@@ -227,7 +235,7 @@ export function comingCalendar(company: Company): FiscalDeadline[] {
 }
 
 /** What is paid with an F24, and as what. The VAT has a deadline for its payment beside that of its liquidation. */
-export const taxTypes: Partial<Record<FiscalDeadlineType, RavvedimentoTaxType>> = {
+const paidAs = {
   f24: "iva_periodica",
   ritenute: "ritenute",
   inps: "inps",
@@ -238,7 +246,11 @@ export const taxTypes: Partial<Record<FiscalDeadlineType, RavvedimentoTaxType>> 
   irap: "irap",
   tributi_locali: "altro",
   acconti_saldi: "imposte_dirette",
-};
+} satisfies Partial<Record<FiscalDeadlineType, RavvedimentoTaxType>>;
+
+type PaidType = keyof typeof paidAs;
+
+export const taxTypes: Partial<Record<FiscalDeadlineType, RavvedimentoTaxType>> = paidAs;
 
 export function asksForPayment<Asked extends Pick<FiscalDeadline, "pays" | "applicability" | "status">>(
   deadline: Asked,

@@ -15,7 +15,7 @@ import { localToday } from "../../../shared/dates";
 import { formatEuro } from "../../../shared/format";
 import { descending } from "../../../shared/lists";
 import { differs, roundMoney } from "../../../shared/money";
-import { calculateRavvedimentoOperoso2026 } from "../../../shared/ravvedimento";
+import { calculateRavvedimentoOperoso } from "../../../shared/ravvedimento";
 import { stands } from "../../../shared/reversal";
 import { unnamedAmount } from "../../../shared/taxes";
 import { findRecord, reading, recordById } from "../../storage/draft";
@@ -50,7 +50,7 @@ export async function exportRavvedimentoPdf(
   request: LatePayment,
 ): Promise<{ path: string }> {
   const data = await services.store.load();
-  const result = calculateRavvedimentoOperoso2026(request);
+  const result = calculateRavvedimentoOperoso(request);
   const company = primaryCompany(data, scope, request.companyId);
   const path = await writeExport(
     services.store.getBaseDir(),
@@ -79,7 +79,7 @@ export async function exportRavvedimentoPdf(
 }
 
 export function createRavvedimentoF24(draft: Snapshot, scope: Scope, request: LatePayment): F24Form {
-  const result = calculateRavvedimentoOperoso2026(request);
+  const result = calculateRavvedimentoOperoso(request);
   if (result.isBlocked) {
     throw new Error("Il calcolo presenta elementi bloccanti: serve la verifica professionale prima di creare l'F24.");
   }

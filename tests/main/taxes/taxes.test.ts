@@ -22,7 +22,7 @@ import type {
   ProfessionalNote,
   RavvedimentoTaxType,
 } from "../../../shared/contracts";
-import { calculateRavvedimentoOperoso2026 } from "../../../shared/ravvedimento";
+import { calculateRavvedimentoOperoso } from "../../../shared/ravvedimento";
 import { isOpenDeadline } from "../../../shared/studio";
 import { taxKey } from "../../../shared/taxes";
 import { books, invoice, keeping } from "../../support/books";
@@ -600,7 +600,7 @@ test("a late payment under another name closes the tax of its kind that was due 
 
 test("the penalty of a late payment rises with the return of its year, not after 365 days", () => {
   const rate = (taxType: RavvedimentoTaxType, dueDate: string, paymentDate: string) => {
-    const { penaltyRate, penalty } = calculateRavvedimentoOperoso2026({
+    const { penaltyRate, penalty } = calculateRavvedimentoOperoso({
       legalInterestRate: 1.6,
       taxAmount: 10_000,
       taxType,

@@ -2,9 +2,9 @@ import type { RavvedimentoTaxType } from "../../../../shared/contracts";
 import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import {
-  calculateRavvedimentoOperoso2026,
+  calculateRavvedimentoOperoso,
   costOfExtension,
-  DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE,
+  LAST_LEGAL_INTEREST_RATE,
 } from "../../../../shared/ravvedimento";
 import type { Kind, Query, Row } from "../query";
 
@@ -21,12 +21,11 @@ export function lateCostOf({ left = 0, dueDate = "", kind }: Row, paidOn = today
   // Contributions have rules of their own.
   if (!exceeds(left, 0) || dueDate >= paidOn || kind.includes("inps"))
     return { penalty: 0, interest: 0, totalDue: left };
-  const legalInterestRate = DEFAULT_RAVVEDIMENTO_2026_LEGAL_INTEREST_RATE;
   const [, taxType = "imposte_dirette"] = paidLateAs.find(([one]) => kind.includes(one)) ?? [];
   const payment = { taxAmount: left, dueDate, paymentDate: paidOn, taxType };
   const extension = costOfExtension(payment);
   if (extension !== undefined) return { penalty: 0, interest: extension, totalDue: left + extension };
-  return calculateRavvedimentoOperoso2026({ ...payment, legalInterestRate });
+  return calculateRavvedimentoOperoso({ ...payment, legalInterestRate: LAST_LEGAL_INTEREST_RATE });
 }
 
 /** By how many days it is late, or was paid late; below zero while there is time. */
