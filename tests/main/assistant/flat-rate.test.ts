@@ -69,10 +69,12 @@ test("taxes that go on from a profit are those on it, and what is due in months 
   expect(told({ time })).toMatch(
     /^Le tasse sul reddito non ci sono.* Il saldo, tolti gli acconti, si paga il 30\/06\/2027\./,
   );
-  expect(told({ ask: "whether", state: "open" }, "delta")).toMatch(/^Adesso no\. .*Secondo acconto/);
+  expect(told({ ask: "whether", state: "open" }, "delta")).toMatch(/^Adesso niente\. .*Secondo acconto/);
   // Unless one asks for that time.
   const november = { by: "due" as const, periods: [{ from: "2026-11-01", to: "2026-11-30" }] };
-  expect(told({ ask: "whether", state: "open", time: november }, "delta")).toMatch(/^Sì, .*Secondo acconto/);
+  expect(told({ ask: "whether", state: "open", time: november }, "delta")).toMatch(
+    /^C'è ancora da versare\. .*Secondo acconto/,
+  );
 });
 
 test.each<[asked: string, companyId: string, told: string]>([

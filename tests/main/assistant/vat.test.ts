@@ -105,7 +105,7 @@ test("nobody has to pay the VAT of a month that has come to nothing so far", () 
   const time = within("2026-05-01", "2026-05-31", "taxPeriod");
   const owed = (own: Partial<Invoice>) =>
     told("2026-05-15", [bill("2026-05-10", 1000, own)], { state: "open", ask: "whether", time });
-  expect(owed({})).toMatch(/^Sì\. /);
+  expect(owed({})).toMatch(/^Non ancora, il periodo non è finito\. .*finora 220,00/);
   expect(owed(bought)).toMatch(/^Da versare, .*: finora nulla da versare\./);
 });
 

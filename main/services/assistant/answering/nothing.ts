@@ -155,7 +155,7 @@ const asVerdict: Instead = (query, { rowsOf, context, answer }) => {
     ? tell({ ...such, query: { ...such.query, ask }, holds: undefined }, context)
     : answer(whether);
   const text = [
-    told.text.replace(/^No\. /, "Nessun versamento registrato. "),
+    told.text.replace(/^(?:No|Non risulta)\. /, "Nessun versamento registrato. "),
     isOfUnknown && "Da controllare: i dati non dicono se sono stati pagati.",
     only?.kind?.join() === "inps" && fixedContributions(context),
   ];

@@ -84,13 +84,16 @@ const lateContributions: Remark = ({ query, rows }) =>
   rows.some(({ kind }) => kind.includes("inps")) &&
   "Quanto costa il ritardo sui contributi INPS non lo calcolo: valgono altre regole, chiedi al commercialista.";
 
-const withoutAmount: Remark = ({ apart }) => {
+const withoutAmount: Remark = ({ apart }) => unknownText(apart);
+
+export function unknownText(apart: readonly Row[]): string | false {
   const unknown = [...new Set(apart.filter(isForgotten).map(({ title }) => title))];
   const more = unknown.length > 4 ? " e altri" : "";
   return (
-    unknown.length > 0 && `Da controllare, scaduti e senza un importo nei dati: ${listed(unknown.slice(0, 4))}${more}.`
+    unknown.length > 0 &&
+    `Non ${unknown.length > 1 ? "risultano versate" : "risulta versata"}, importo non noto: ${listed(unknown.slice(0, 4))}${more}.`
   );
-};
+}
 
 const unissued: Remark = (found, context) => {
   const { state, ask, per, first, rows: kinds } = found.query;

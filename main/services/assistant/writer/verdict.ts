@@ -3,9 +3,10 @@ import { descending } from "../../../../shared/lists";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { type Found, isForgotten, isNothing } from "../executor/found";
-import type { Query, Row } from "../query";
+import { daysOf, sumOf } from "../executor/worth";
+import type { Query, Row, RowKind, RowState } from "../query";
 import { formatIsoDate } from "../text";
-import { figureText, isOfMoney } from "./figures";
+import { figureText, isOfMoney, isOfRunningTime } from "./figures";
 import { whatWasRead } from "./labels";
 import { listOf, rowLine } from "./rows";
 import { asksForDelay, isOfNewest, isOpen, isPaid, toBeBilled, toldIn, toPay } from "./states";
@@ -20,39 +21,119 @@ export function nextTo({ query, nearest = [] }: Found, context: AiContext): stri
   return [`${query.time ? "Il più vicino" : "L'ultimo documento"}: ${sum}${lines.join("; ")}.`];
 }
 
-/** "Siamo in ritardo?" and "siamo in regola?" ask the same: yes or no would answer only one of them. */
-export function yesOrNo({ holds, query, apart, coming, rows }: Found): string {
-  if (asksForDelay(query)) return holds ? "Ci sono ritardi. " : noDelay(apart);
-  if (["open", "sent", "paid"].includes(query.state ?? "") && query.ask !== "whether" && !holds) return "Nulla. ";
-  // "Ha pagato tutto?" What isn't due yet is still open.
-  // "Quindi non devo pagare niente?" A bare yes would say so.
-  const isOfAnything = query.state === "open" && !query.only && query.rows.every((one) => toPay.has(one));
-  // "Li devo versare adesso?" What is due in months is no yes, unless that time is asked for; a supplier's bill is to be
-  // paid all the same.
-  const soon = addDaysIso(todayUtc(), 31);
-  const isFar =
-    query.state === "open" &&
-    !query.time &&
-    rows.length > 0 &&
-    rows.every((row) => row.rows === "taxes" && (row.dueDate ?? "") > soon);
-  const yes = isFar ? "Adesso no. " : isOfAnything ? "Sì, qualcosa da pagare c'è. " : "Sì. ";
-  return holds ? (coming?.rows === "sales" ? "Finora si. " : yes) : "No. ";
-}
+type Opening = (found: Found) => string | undefined;
+
+const isLateNow = (row: Row) => isOpen(row) && row.states.includes("late");
+const asksFor = ({ query }: Found, ...states: RowState[]) => states.includes(query.state!);
+
+/** "Bastano i soldi?", "vado sotto?" */
+const ofMoney: Opening = ({ query, holds }) =>
+  query.rows.includes("money") ? (holds ? "I soldi bastano. " : "I soldi non bastano. ") : undefined;
+
+/** "Ha fatto il bonifico?" A first instalment is no "no". */
+const ofInstalments: Opening = (found) => {
+  const { rows, holds } = found;
+  const [paid] = rows.flatMap(({ duesPaid }) => duesPaid || []);
+  if (!asksFor(found, "paid") || holds || !paid) return undefined;
+  if (rows.length > 1) return "Solo in parte. ";
+  return paid === 1 ? "Solo la prima rata. " : `Solo le prime ${paid} rate. `;
+};
+
+/** "Siamo in ritardo?" and "siamo in regola?" ask the same: what was paid late is late no more. */
+const ofDelay: Opening = (found) => {
+  const { rows, apart, holds, wasInTime } = found;
+  const isOfTime = asksFor(found, "inTime");
+  if (!isOfTime && !asksForDelay(found.query)) return undefined;
+  if (wasInTime && !holds) return "Finora sempre in tempo, ora no. ";
+  if (rows.length > 0 && rows.every(isForgotten))
+    return rows.length > 1 ? "Non risultano versate. " : "Non risulta versata. ";
+  if (rows.some(isLateNow)) return isOfTime ? "No. " : "Ci sono ritardi. ";
+  const wasLate = rows.some((row) => row.paidDate && daysOf(row) > 0);
+  if (wasLate) return rows.length === 1 ? "Pagata, ma in ritardo. " : "Ora niente è scaduto, prima sì. ";
+  return isOfTime && rows.length > 0 ? "Sì. " : noDelay(apart);
+};
 
 /** "È pagata?", "è da pagare?", "è in pari?" Yes and no would each be wrong for one of them. */
-function paidOrNot({ query, rows, coming }: Found): string | undefined {
-  const { state, ask, only, first } = query;
-  const isOfSome = state === "paid" || (state === "open" && (only ?? first) !== undefined);
+const ofPayment: Opening = (found) => {
+  const { query, rows, coming } = found;
+  const { ask, only, first } = query;
+  const isOfSome = asksFor(found, "paid") || (asksFor(found, "open") && (only ?? first) !== undefined);
   const isOfTrade = rows.every((row) => toBeBilled.has(row.rows) && (isPaid(row) || isOpen(row)));
   if (ask !== "whether" || !isOfSome || !isOfTrade || rows.length === 0) return undefined;
   const isOfOne = rows.length === 1;
   const open = rows.filter(isOpen);
   if (open.length === 0) return coming ? "Finora tutto pagato. " : isOfOne ? "Già pagata. " : "Tutto pagato. ";
   if (rows.every(({ states }) => states.includes("inPart"))) return "Pagata solo in parte. ";
-  const isLate = open.some(({ states }) => states.includes("late"));
+  const isLate = open.some(isLateNow);
   return isOfOne
     ? `Non ancora pagata${isLate ? "" : ", ma non è scaduta"}. `
     : `Non tutto pagato${isLate ? "" : ", ma niente è scaduto"}. `;
+};
+
+/** "L'IVA l'ho versata?" What was paid late was paid, and what isn't due yet isn't missing. */
+const ofPaidTaxes: Opening = (found) => {
+  const { rows, query, coming } = found;
+  if (!asksFor(found, "paid") || query.ask !== "whether" || rows.length === 0) return undefined;
+  if (!rows.every((row) => row.rows === "taxes")) return undefined;
+  const open = rows.filter(isOpen);
+  const known = open.filter((row) => !isForgotten(row));
+  if (open.length > known.length && !known.some(isLateNow)) return "Non risulta. ";
+  if (open.length > 0) return open.some(isLateNow) ? "No. " : "Non ancora, ma niente è scaduto. ";
+  if (coming?.states.includes("late")) return undefined;
+  return rows.some((row) => row.paidDate && daysOf(row) > 0) ? "Sì, ma in ritardo. " : undefined;
+};
+
+/** What is still to be done of them, and that nothing is. */
+const toDo: Partial<Record<RowKind, [some: string, none: string]>> = {
+  taxes: ["C'è ancora da versare. ", "Niente da versare. "],
+  purchases: ["C'è ancora da pagare. ", "Niente da pagare. "],
+  sales: ["C'è ancora da incassare. ", "Niente da incassare. "],
+  work: ["C'è ancora da fare. ", "Niente da fare. "],
+  requests: ["Manca ancora qualcosa. ", "Non manca niente. "],
+};
+
+/** "Devo ancora pagare?", "ho finito?" One asks for the opposite of the other. */
+const ofWhatIsOpen: Opening = (found) => {
+  const { query, rows, apart } = found;
+  if (!asksFor(found, "open") || query.ask !== "whether") return undefined;
+  const [kind, ...others] = query.rows;
+  const [some, none] = toDo[others.length > 0 && query.rows.every((one) => toPay.has(one)) ? "purchases" : kind!] ?? [];
+  const isDuty = rows.length > 0 && rows.every((row) => row.kind.includes("duty"));
+  // "Li devo versare adesso?" What is due in months is none yet, unless that time is asked for; a supplier's bill is to be
+  // paid all the same.
+  const soon = addDaysIso(todayUtc(), 31);
+  const isFar =
+    !query.time && rows.length > 0 && rows.every((row) => row.rows === "taxes" && (row.dueDate ?? "") > soon);
+  if (isFar) return "Adesso niente. ";
+  if (rows.length > 0 && rows.every(isOfRunningTime))
+    return sumOf(rows, query) > 0 ? "Non ancora, il periodo non è finito. " : "Finora niente. ";
+  if (rows.some(isOpen)) return isDuty ? toDo.work![0] : some;
+  if (rows.length > 0 && rows.every(isPaid)) return kind === "taxes" ? "Già versato. " : "Già pagato. ";
+  return apart.some(isForgotten) ? "Niente di importo noto. " : none;
+};
+
+/** "È partita?" and "è da mandare?" ask for the opposite, too. */
+const ofUnsent: Opening = (found) => {
+  const { query, rows, holds } = found;
+  if (!asksFor(found, "unsent", "draft") || query.ask !== "whether") return undefined;
+  if (!holds) return rows.length > 0 ? "Già inviata. " : "Niente da inviare. ";
+  return "C'è ancora da inviare. ";
+};
+
+const openings: readonly Opening[] = [ofMoney, ofInstalments, ofDelay, ofPayment, ofPaidTaxes, ofWhatIsOpen, ofUnsent];
+
+/**
+ * What the rows say that are told, whatever the question was read as: "sì" and "no" stand only where they can be said to
+ * nothing else.
+ */
+export function yesOrNo(found: Found): string {
+  const { holds, query, coming } = found;
+  for (const opening of openings) {
+    const said = opening(found);
+    if (said) return said;
+  }
+  if (asksFor(found, "open", "sent", "paid") && query.ask !== "whether" && !holds) return "Nulla. ";
+  return holds ? (coming?.rows === "sales" ? "Finora sì. " : "Sì. ") : "No. ";
 }
 
 /** Of what is overdue without an amount nobody knows whether it was paid. Fixed contributions are owed in any case. */
@@ -95,13 +176,7 @@ export function verdict(found: Found, asked: string, context: AiContext): string
       ...nextTo(found, context),
     ];
   }
-  // "Ha fatto il bonifico?" A first instalment is no "no".
-  const [paidDues] = rows.flatMap(({ duesPaid }) => duesPaid || []);
-  const ofInvoice = paidDues === 1 ? "Solo la prima rata. " : `Solo le prime ${paidDues} rate. `;
-  const ofDues = rows.length === 1 ? ofInvoice : "Solo in parte. ";
-  const ofPart = query.state === "paid" && !holds && paidDues ? ofDues : paidOrNot(found);
-  const answer = found.wasInTime && !holds ? "Finora sempre in tempo, ora no. " : (ofPart ?? yesOrNo(found));
-  const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta così. ") : answer;
+  const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta così. ") : yesOrNo(found);
   if (rows.length === 1) return [`${said}${rowLine(rows[0]!, context)}${inTimeText(rows[0]!, query)}.`];
   // "È arrivato qualche documento?", "sono arrivati i documenti?"
   const arrived = query.state === "done" ? rows.filter((row) => row.rows === "requests" && !isAwaited(row)) : [];
