@@ -67,7 +67,8 @@ import { computeNormativeRadarForScope } from "../studio/radar";
 import { computeStudioBankReconciliation } from "../studio/reconciliation";
 import { computeStudioReviewDocuments } from "../studio/reviews";
 import { getWorkQueue } from "../studio/work-queue";
-import { companyF24Rows, listComingVatAdvances, listVatPeriods } from "../taxes/periods";
+import { companyF24Rows, companyTaxPayments, listComingVatAdvances, listVatPeriods } from "../taxes/periods";
+import type { TaxPayment } from "../taxes/tax-payments";
 import { listTaxes } from "../taxes/taxes";
 import { computeVatRegisters } from "../vat/registers";
 import type { Quotes } from "./knowledge/quotes";
@@ -115,6 +116,8 @@ export interface AiContext {
   invoiceVat: ReturnType<typeof vatTotals>;
   /** The VAT of each period, company by company, the oldest first. */
   vatPeriods: VatPeriod[];
+  /** What each company has paid of its taxes. */
+  taxPayments: ReadonlyMap<string, readonly TaxPayment[]>;
   /** What will be paid ahead in December, before its period has begun. */
   comingVatAdvances: VatPeriod[];
   /** What is owed of each tax for each period, and what was paid. */
@@ -246,6 +249,7 @@ export function aiContext(
       return vatTotals(computeVatRegisters(data, scope).filter(({ invoiceId }) => invoices.has(invoiceId)));
     },
     vatPeriods: () => only(seesVat, () => listVatPeriods(data, scope)),
+    taxPayments: () => new Map(seesVat ? companyIds.map((id) => [id, companyTaxPayments(data, id)]) : []),
     comingVatAdvances: () => only(seesVat, () => listComingVatAdvances(data, scope)),
     taxes: () => only(canUse("cash") || canUse("iva") || canUse("studio"), () => listTaxes(data, scope)),
     balance: () =>

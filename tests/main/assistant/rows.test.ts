@@ -125,11 +125,11 @@ test("whoever asks whether he has paid the advance of December hears that it is 
     return [text.replaceAll("\u00a0", " "), isEmpty];
   };
   expect(asked("2026-12-20")).toEqual([
-    "No. Acconto IVA dicembre 2026: da versare 193,60 €, entro il 28/12/2026.",
+    "Non ancora, ma niente è scaduto. Acconto IVA dicembre 2026: da versare 193,60 €, entro il 28/12/2026.",
     false,
   ]);
   expect(asked("2027-01-05")).toEqual([
-    "No. IVA dicembre 2026, acconto di 193,60 € in ritardo dal 28/12/2026: da versare 220,00 €, entro il 18/01/2027.",
+    "No. Acconto IVA dicembre 2026: da versare 193,60 €, scadenza 28/12/2026, in ritardo di 8 giorni.",
     false,
   ]);
 });
@@ -217,7 +217,7 @@ test("of VAT periods to come the day is told, and of a year the one that is stil
   expect(asked({ ask: "when", only: { kind: ["iva"] }, time: lastYear })).toMatch(/^16\/01\/2026: IVA dicembre 2025/);
   // "E la LIPE?" has no amount, but a day; "quindi non devo pagare niente?" isn't answered by a bare yes.
   expect(asked({ state: undefined, only: { kind: ["lipe"] } })).toMatch(/^02\/03\/2026/);
-  expect(asked({ ask: "whether", time: untilMay })).toMatch(/^Sì, qualcosa da pagare c'è\. /);
+  expect(asked({ ask: "whether", time: untilMay })).toMatch(/^C'è ancora da versare\. /);
 });
 
 test("what was withheld from several is owed in one, of one of them it is his part", () => {
@@ -568,7 +568,9 @@ test("VAT is told with the small amount of an earlier month that is paid with it
     return answerQuery(query, context).text.replaceAll("\u00a0", " ");
   };
   expect(told("2026-03")).toMatch(/ 286,00 €.*\n- IVA marzo 2026 con 66,00 € di febbraio 2026: da versare 286,00 €/);
-  expect(told("2026-03", { ask: "whether", state: "paid" })).toMatch(/^No\. .*: da versare 286,00 €/);
+  expect(told("2026-03", { ask: "whether", state: "paid" })).toMatch(
+    /^Non ancora, ma niente è scaduto\. .*: da versare 286,00 €/,
+  );
   // Each is told by itself where both are asked for.
   expect(told("2026-02")).toMatch(/ 66,00 €/);
   expect(told("2026-03", { time: undefined, state: "open" })).toMatch(/ 286,00 € \(2 versamenti\)/);
@@ -663,7 +665,7 @@ test.each<[string, Invoice[], Partial<Query>, RegExp]>([
     "and last where there is",
     [invoice({ ...sent, dueDate: "2026-05-15" }), bill({ id: "b1", dueDate: "2026-05-15" })],
     dueNow,
-    /^Sì, .*da pagare.*\nDa incassare, .*in scadenza 15\/05\/2026: 1\.220,00 €/s,
+    /^C'è ancora da pagare\. .*\nDa incassare, .*in scadenza 15\/05\/2026: 1\.220,00 €/s,
   ],
   [
     "a bill that is due in months is to be paid all the same",

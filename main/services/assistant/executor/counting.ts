@@ -28,7 +28,13 @@ export function withRunning(found: Row[], rows: readonly Row[], { state, time, f
   if ((state && state !== "open") || value || !(isOfNext || time)) return found;
   const known = new Set(found);
   const running = rows.filter(
-    (row) => row.rows === "taxes" && row.isApart && row.left !== undefined && isAhead(row) && !known.has(row),
+    (row) =>
+      row.rows === "taxes" &&
+      row.isApart &&
+      row.left !== undefined &&
+      isAhead(row) &&
+      !row.states.includes("paid") &&
+      !known.has(row),
   );
   const [next] = running.toSorted(ascending(({ dueDate = "" }) => dueDate));
   // "La prossima tassa?" The balance of June is known in March, but April's VAT comes before it, if any is left to pay.
@@ -48,11 +54,26 @@ export function withRunning(found: Row[], rows: readonly Row[], { state, time, f
  * and closings that nobody has begun.
  */
 export function isAskedApart({ rows, states, isApart, dueDate = "" }: Row, { time, only, state }: Query): boolean {
-  if (!isApart || !states.includes("open")) return false;
+  // What is late of an advance is a part of its VAT.
+  if (!isApart || !states.includes("open") || states.includes("late")) return false;
   if (rows === "work") return only?.kind?.includes("closure") === true;
   // Until the VAT of last December is paid, nobody means the advance of the next one.
   const isNear = dueDate.slice(0, 7) < monthsAfter(todayUtc(), 10);
   return rows === "taxes" && state === "open" && (time !== undefined || (only?.matter !== undefined && isNear));
+}
+
+/** "L'acconto IVA l'ho pagato?" Where it is late before the rest falls due, "siamo in ritardo?" asks for it, too. */
+export function isPastAdvance({ rows, restDue, dueDate = "" }: Row, { only, state }: Query): boolean {
+  const today = todayUtc();
+  const isPast = rows === "taxes" && restDue !== undefined && dueDate < today;
+  const isOfDelay = state === "late" || state === "delayed" || state === "inTime";
+  return isPast && (only?.matter?.[0] === "acconto" || (isOfDelay && restDue >= today));
+}
+
+/** The VAT of December tells that its advance is late: whoever asks for that one hears of it alone. */
+export function ofAdvance(rows: Row[], { only }: Query): Row[] {
+  const advances = only?.matter?.[0] === "acconto" ? rows.filter(({ restDue }) => restDue !== undefined) : [];
+  return advances.length > 0 ? advances : rows;
 }
 
 /** What was paid of a tax counts before all of it is. */

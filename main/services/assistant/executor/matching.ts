@@ -241,7 +241,7 @@ export function inTime(rows: readonly Row[], query: Query): Row[] {
   const found = time.periods.flatMap((period) =>
     // "Ever" is no period of a tax.
     time.by === "taxPeriod" && period.to
-      ? ofTaxPeriod(dated, period, state !== undefined && ask !== "when")
+      ? ofTaxPeriod(dated, period, ask === "when" ? undefined : state)
       : dated.filter((row) => isWithin(period, time.by === "due" ? (row.dueDate ?? wanted(row)) : row.date)),
   );
   const timely = [...rows.filter((row) => timeless.has(row.rows)), ...new Set(found)];
@@ -257,13 +257,16 @@ function wanted({ rows }: Row): string | undefined {
  * What is owed for a time. Of a company that pays by quarter a month's VAT is the one that fell due in it, else that of
  * its quarter once that is over. "Ha versato l'IVA di luglio?" is asked of the last one that had fallen due when July's did.
  */
-function ofTaxPeriod(rows: readonly Row[], period: Period, isOfPayment: boolean): Row[] {
+function ofTaxPeriod(rows: readonly Row[], period: Period, state: Query["state"]): Row[] {
   const whole = rows.filter(
     ({ taxPeriod }) => taxPeriod && isWithin(period, taxPeriod.from) && isWithin(period, taxPeriod.to),
   );
   const answered = new Set(whole.map(({ companyId }) => companyId));
   // Wages are paid for one month alone.
   const others = rows.filter((row) => row.taxPeriod && row.rows !== "payments" && !answered.has(row.companyId));
+  // "Chi deve l'IVA di gennaio?" has no third quarter in it.
+  const isOfDebt = state === "open" || state === "late";
+  const isOfPayment = state !== undefined && !(isOfDebt && new Set(rows.map(({ companyId }) => companyId)).size > 1);
   const inIt = others.filter(({ dueDate, isApart }) => !isApart && dueDate && isWithin(period, dueDate));
   if (isOfPayment && inIt.length > 0 && period.from.slice(0, 7) === period.to.slice(0, 7)) return [...whole, ...inIt];
   // A spring is part of two quarters.
@@ -272,7 +275,7 @@ function ofTaxPeriod(rows: readonly Row[], period: Period, isOfPayment: boolean)
   // An advance is only a part of its quarter.
   const advanced = around.filter((row) => row.isApart && over.some((one) => isAdvanceOf(one, row)));
   if (over.length > 0) return [...whole, ...over, ...advanced];
-  const isOfOther = period.to < todayUtc() && (isOfPayment || around.length === 0);
+  const isOfOther = period.to < todayUtc() && ((isOfPayment && !isOfDebt) || around.length === 0);
   const due = isOfOther ? lastDue(others, monthsAfter(period.to, 1)) : [];
   return [...whole, ...(due.length > 0 ? due : around)];
 }

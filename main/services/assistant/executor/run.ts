@@ -2,7 +2,17 @@ import { daysBetween, latest, monthsAfter, monthsApart, todayUtc } from "../../.
 import { ascending } from "../../../../shared/lists";
 import { ever, isEver, type Period, type Query, type Row, times } from "../query";
 import { isBounded, isExact, isOfDays } from "./bounds";
-import { arrearsOf, dueDay, isAskedApart, isPaidInPart, isToCome, lateSince, withRunning } from "./counting";
+import {
+  arrearsOf,
+  dueDay,
+  isAskedApart,
+  isPaidInPart,
+  isPastAdvance,
+  isToCome,
+  lateSince,
+  ofAdvance,
+  withRunning,
+} from "./counting";
 import { type Found, isForgotten, isNothing, type RowsOf } from "./found";
 import { emptyMonths, groupsOf, isOfAbsence, isRunning, perClient } from "./groups";
 import { inTime, isWithin, matchingRows, withKnownMatter } from "./matching";
@@ -157,6 +167,7 @@ const countedIfAsked: readonly ((row: Row, query: Query) => boolean)[] = [
   // "Che credito ho a febbraio?" while it runs
   ({ credit }, { value, time }) => value === "credit" && time !== undefined && credit !== undefined,
   isAskedApart,
+  isPastAdvance,
   (_, { only }) => Boolean(only?.document?.length),
   (_, { ask, time }) => ask === "when" && time?.by === "taxPeriod",
   (_, { state }) => ofExchange.has(state),
@@ -168,7 +179,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const sources = asked.rows.map((rows) => rowsOf(rows, asked.time) ?? []);
   const all = sources.length === 1 ? sources[0]! : sources.flat();
   const known = withKnownMatter(all, asked);
-  const matching = matchingRows(all, known);
+  const matching = ofAdvance(matchingRows(all, known), known);
   const query = perClient(matching, known);
   const isNamed = Boolean(query.only?.document?.length);
   // "Quando pago l'IVA di questo trimestre?" Of a firm's clients that is asked of those who pay by quarter.

@@ -8,14 +8,14 @@ import type {
   TaxAccount,
   VatPeriod,
 } from "../../../../shared/contracts";
-import { isValidPeriod, monthLabel, monthsAfter, monthsOfQuarter, todayUtc } from "../../../../shared/dates";
+import { isValidPeriod, latest, monthLabel, monthsAfter, monthsOfQuarter, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { isToItself } from "../../../../shared/invoices";
 import { ascending, groupBy } from "../../../../shared/lists";
 import { roundMoney, sumMoney } from "../../../../shared/money";
 import { remembered } from "../../../../shared/remember";
 import { isFiscalDeadlineClosedStatus } from "../../../../shared/studio";
-import { f24Rows, paysTaxes, taxKey } from "../../../../shared/taxes";
+import { f24Rows, isOfVat, paysTaxes, taxKey } from "../../../../shared/taxes";
 import {
   isFlatRatePeriod,
   vatAdvanceDate,
@@ -75,6 +75,42 @@ function advanceRow({ companyId, period, paid, advance, dueDate: restDue }: VatP
     paid,
     states: standing(amount, dueDate),
   };
+}
+
+/**
+ * Once its December is over the advance is a part of its VAT: what was paid of it, or still is late, is told only to whoever
+ * asks for it.
+ */
+function pastAdvanceRow(vatPeriod: VatPeriod, company: Company, context: AiContext): Row[] {
+  const { companyId, period, advance, missedAdvance: left = 0, dueDate: restDue } = vatPeriod;
+  const payments = (context.taxPayments.get(companyId) ?? []).filter(
+    (one) => isOfVat(one) && vatPeriodEnd(company, one.period) === period && one.date.slice(0, 7) <= period,
+  );
+  const paid = sumMoney(payments, ({ amount }) => amount);
+  const total = roundMoney(paid + left);
+  if (!period.endsWith("-12") || advance || total === 0) return [];
+  const dueDate = vatAdvanceDate(period);
+  return [
+    {
+      rows: "taxes",
+      id: `iva-${companyId}-${period}-acconto`,
+      title: `Acconto IVA ${vatPeriodName(company, period)}`,
+      companyId,
+      matter: [],
+      kind: ["iva", "f24"],
+      date: dueDate,
+      dueDate,
+      restDue,
+      paidDate: left === 0 ? latest(payments.map(({ date }) => date)) : undefined,
+      taxPeriod: monthsPeriod(vatPeriodMonths(company, period)),
+      net: total,
+      total,
+      left,
+      paid,
+      states: standing(left, dueDate),
+      isApart: true,
+    },
+  ];
 }
 
 /** What was sold and has still to be sent, of each company. */
@@ -379,6 +415,7 @@ export function taxRows(context: AiContext, areInOne = false): Row[] {
       ),
     ),
     ...vatPeriods.filter(({ advance }) => advance).map((one) => advanceRow(one, companyOf(one))),
+    ...vatPeriods.flatMap((one) => pastAdvanceRow(one, companyOf(one), context)),
     // It is added up only where its time, or the advance itself, is asked for.
     ...comingVatAdvances.map((one) => ({ ...advanceRow(one, companyOf(one)), isApart: true })),
     ...(vatPeriods.length > 0 ? [...companies.values()].flatMap(comingVatRows) : []),

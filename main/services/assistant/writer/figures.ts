@@ -192,7 +192,7 @@ function lateText(rows: readonly Row[], query: Query): string {
 
 /** VAT of a time that hasn't ended may still change. */
 export function isOfRunningTime({ rows, isApart, left, states }: Row): boolean {
-  return rows === "taxes" && isApart === true && left !== undefined && !states.includes("open");
+  return rows === "taxes" && isApart === true && left !== undefined && states.length === 0;
 }
 
 function runningText(rows: readonly Row[], query: Query): string {
