@@ -1,8 +1,9 @@
 import { todayUtc } from "../../../shared/dates";
 import { remembered } from "../../../shared/remember";
-import { withCosts, withDueFromCustomers, withEstimate } from "./answering/beside";
+import { withCosts, withDueFromCustomers, withEstimate, withOtherDelays } from "./answering/beside";
 import { byPartyOf, ofSuchCompanies, oneByOne, paidInJournal, toldElsewhere } from "./answering/elsewhere";
 import { insteadOfNothing } from "./answering/nothing";
+import { missingBefore, ofKnownMonths } from "./answering/since";
 import {
   againstLimit,
   balanceDay,
@@ -12,7 +13,7 @@ import {
   withheldFromWhom,
   withheldOncePaid,
 } from "./answering/special";
-import { byCompany, usually, withPayee } from "./answering/usual";
+import { byCompany, usually, withoutDebtors, withPayee } from "./answering/usual";
 import type { AiContext } from "./context";
 import type { RowsOf } from "./executor/found";
 import { run } from "./executor/run";
@@ -75,14 +76,28 @@ const rules: readonly Rule[] = [
   usualDelay,
 ];
 
-export function answerQuery(asked: Query, context: AiContext): Told {
-  const said = usually.reduce((query, meaning) => meaning(query, context), asked);
-  const [company, ...companies] = said.only?.company ?? [];
+/** What is asked for, and the rows that may tell it: of a single client who is named only his. */
+function settingOf(asked: Query, context: AiContext): { query: Query; rowsOf: RowsOf; own: AiContext } {
+  const query = usually.reduce((one, meaning) => meaning(one, context), asked);
+  const [company, ...companies] = query.only?.company ?? [];
   // Where no client is of a kind, nobody is asked about.
   const isOfOne = company && companies.length === 0 && context.companyCount > 1 && context.companies.has(company);
   const own = isOfOne ? context.ofClient(company) : context;
-  const rowsOf = rowsIn(own);
-  const query = withPayee(said, rowsOf);
+  return { query, rowsOf: rowsIn(own), own };
+}
+
+/** What has to be known before the answer: papers that never came. */
+export function missingFor(asked: Query, context: AiContext): string | undefined {
+  const { query, rowsOf, own } = settingOf(asked, context);
+  return missingBefore(query, rowsOf, own);
+}
+
+/** What is meant as far as the rows tell it. */
+const byTheirRows: readonly ((query: Query, rowsOf: RowsOf) => Query)[] = [withPayee, ofKnownMonths, withoutDebtors];
+
+export function answerQuery(asked: Query, context: AiContext): Told {
+  const { query: said, rowsOf, own } = settingOf(asked, context);
+  const query = byTheirRows.reduce((one, meaning) => meaning(one, rowsOf), said);
   const special = firstOf(rules, (rule) => rule(query, rowsOf, own));
   if (special) return "rows" in special ? answerQuery(special, context) : special;
   const found = run(byCompany(query, own), rowsOf);
@@ -93,7 +108,7 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   const answer = told.isEmpty
     ? (firstOf(insteadOfNothing, (rule) => rule(query, nothing)) ?? told)
     : withCosts(told, found, rowsOf);
-  return withDueFromCustomers(answer, found, rowsOf, own);
+  return withOtherDelays(withDueFromCustomers(answer, found, rowsOf, own), found, rowsOf, own);
 }
 
 function firstOf<One, Answer>(rules: readonly One[], ask: (rule: One) => Answer | undefined): Answer | undefined {

@@ -1,5 +1,5 @@
 import type { AiMessage, KnowledgeModule, OperationalIntent } from "../../../shared/contracts";
-import { answerQuery } from "./answering";
+import { answerQuery, missingFor } from "./answering";
 import type { AiContext } from "./context";
 import {
   assessProfessionalRoute,
@@ -30,6 +30,8 @@ import { type Asked, offersOf } from "./reading/asked";
 import { loadLanguage } from "./reading/language";
 import type { Installation } from "./resources";
 import { specialistAnswer } from "./specialist/answers";
+import { dataQuality } from "./specialist/company-data";
+import { normalizeQuestion } from "./text";
 import { executeAiReadTools, uniqueActions } from "./tools/run";
 import { decideKelvoHybridRoute, wordAnswer } from "./wording";
 import { duties } from "./writer/labels";
@@ -168,6 +170,12 @@ function asksForAll({ rows, ask, only = {}, atLeast, atMost }: Query): boolean {
 }
 
 async function told(asked: Asked, setting: Setting): Promise<Said> {
+  const said = await toldOrOffered(asked, setting);
+  const missing = asked.is === "query" && missingFor(asked.query, setting.context);
+  return missing ? { ...said, text: `${missing}\n${said.text}` } : said;
+}
+
+async function toldOrOffered(asked: Asked, setting: Setting): Promise<Said> {
   const offers = asked.is === "unsure" && asked.words.length > 0 ? [] : offersOf(asked);
   if (offers.length === 0) return toldPlainly(asked, setting);
   const [likeliest, ...others] = offers as [Asked, ...Asked[]];
@@ -183,8 +191,23 @@ async function toldBriefly(asked: Asked, setting: Setting): Promise<string> {
   return tellBriefly(section, question, context);
 }
 
+/** "I calcoli sono corretti?" is answered by checking them; where they come from, and of what day a rule is, by the text. */
+const ofFigures = "limiti-responsabilita/Numeri, date e norme";
+const asksWhence = (question: string) =>
+  /\b(?:norm[ae]|legg[ei]|aliquot[ae]|aggiornat\w*|dove|invent\w*|stim[ae]\w*|prend\w*)\b/.test(
+    normalizeQuestion(question),
+  );
+
 async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {
   const { question, context, installation } = setting;
+  if (asked.is === "query" && asked.untold) {
+    const { untold, ...others } = asked;
+    const said = await toldPlainly(others, setting);
+    return {
+      ...said,
+      text: `Non so distinguere ${quoted(untold)}: i dati non lo dicono. Senza guardare a questo: ${said.text}`,
+    };
+  }
   if (asked.is === "query" && asked.unread) {
     const { unread, ...others } = asked;
     const said = await toldPlainly(others, setting);
@@ -212,6 +235,8 @@ async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {
   if (asked.is === "section") {
     const sections = await allSections(installation);
     const section = textOf(asked.section, sections, context);
+    if (section.id === ofFigures && !asksWhence(question))
+      return { text: dataQuality(context), named: {}, actions: [], isComplete: false };
     const { isLike } = await loadLanguage(installation);
     const told = tellSection(section, { ...asked, question, isLike }, context);
     const own = told.text.includes(nothingMore) && tellOwnFigures(section, { ...asked, question }, context);

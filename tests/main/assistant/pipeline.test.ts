@@ -155,6 +155,35 @@ test("what he isn't sure of is told as such, with what else may be meant", async
   expect(await ask("Posso incassare 6.000 euro in contanti?")).toMatch(/^Contanti:(?!.*Se invece)/s);
 });
 
+test("where a figure may be another one, that stands beside it", async () => {
+  const app = application(firmOn("2026-05-15"));
+  const told: string[] = [];
+  // Which of them he understands for sure changes with what he learns.
+  for (const question of [
+    "Da chi compro?",
+    "In cassa quanto c'è oggi?",
+    "Fatture non pagate mese per mese",
+    "Quest'anno il lavoro più caro qual è stato?",
+    "Cosa devo versare al fisco entro settembre?",
+    "Quelli del calcio hanno saldato?",
+    "Il bilancio è in rosso?",
+    "C'è stato un aumento nella luce?",
+  ]) {
+    await app.command("partner", "ai.clear", {});
+    told.push((await app.command("partner", "ai.ask", { question, companyId: "alfa" })).content);
+  }
+  expect(told.join("\n")).toMatch(/\nSe invece chiedi altro: [^\n]*\d,\d\d\u00a0€/);
+});
+
+test("whether the data are right is told by checking them, where they come from by the text", async () => {
+  const context = contextOf(firmOn("2026-05-15"), "partner", "alfa");
+  const asked: Asked = { is: "section", section: "limiti-responsabilita/Numeri, date e norme" };
+  const told = async (question: string) =>
+    (await answerAll([asked], { question, context, installation: { resourcesDir: "resources" } })).content;
+  expect(await told("I calcoli sono corretti?")).toMatch(/^Risposta: controlli qualita dati per Alfa.*\nQuadratura/s);
+  expect(await told("Da dove prendi le cifre?")).toMatch(/^Numeri, date e norme:/);
+});
+
 test("what goes on from a text is told by its line alone, and what it doesn't tell is said", async () => {
   const app = application(firmOn("2026-05-15"));
   const ask = async (question: string) => (await app.command("manager", "ai.ask", { question })).content;

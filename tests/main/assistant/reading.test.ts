@@ -60,7 +60,9 @@ async function read(questions: string[], known = owner, named?: Exchange["named"
   const earlier = questions.slice(0, -1).map((question) => ({ question, named }));
   const asked = understand(questions.at(-1)!, earlier, known, await loadLanguage({ resourcesDir: "resources" }));
   // Which text may be meant where there is nothing is no part of the query.
-  return asked.map((one) => (one.is === "query" ? { is: "query", query: one.query } : one));
+  return asked.map((one) =>
+    one.is === "query" ? { is: "query", query: one.query, ...(one.untold && { untold: one.untold }) } : one,
+  );
 }
 
 const during = (from: string, to = from) => [{ from, to }];
@@ -1949,4 +1951,25 @@ test("of several things that are named each counts", async () => {
   const [asked] = await read(["quanto ho speso di affitto luce e gas?"]);
   const matter = asked?.is === "query" ? asked.query.only?.matter : undefined;
   expect(matter).toEqual(expect.arrayContaining(["affitto", "luce", "gas"]));
+});
+
+test("what is to be paid or to come in falls due in the month to come, and in none that is over", async () => {
+  const inJanuary = { by: "due", periods: during("2027-01-01", "2027-01-31") };
+  const inDecember = { by: "due", periods: during("2026-12-01", "2026-12-31") };
+  const query = (asked: Asked[]) => (asked[0]?.is === "query" ? asked[0].query : undefined);
+  expect(query(await read(["Quanta IVA pago a gennaio?"]))).toMatchObject({ rows: ["taxes"], time: inJanuary });
+  expect(query(await read(["Quanto incasso a dicembre?"]))).toMatchObject({ rows: ["sales"], time: inDecember });
+  expect(query(await read(["Quanto ho incassato a dicembre?"]))).toMatchObject({
+    rows: ["collections"],
+    time: { periods: during("2025-12-01", "2025-12-31") },
+  });
+});
+
+test("a thing that no document names isn't taken for all that was sold", async () => {
+  for (const thing of ["gerani", "petunie"]) {
+    const [asked] = await read([`Quanti ${thing} ho venduto?`]);
+    const said =
+      asked?.is === "query" ? (asked.untold ?? asked.query.only?.matter) : asked?.is === "unsure" && asked.words;
+    expect(said).toContain(thing);
+  }
 });

@@ -8,6 +8,8 @@ import { formatIsoDate } from "../text";
 import { fixedContributions } from "../writer/contributions";
 import { earnedBeforeTaxes, flatRateTaxes } from "../writer/flat-rate";
 import { listed } from "../writer/labels";
+import { unknownText } from "../writer/remarks";
+import { listOf, rowLine } from "../writer/rows";
 import { tell } from "../writer/tell";
 import type { Told } from "../writer/told";
 import { ofIncome } from "./elsewhere";
@@ -83,4 +85,26 @@ export function withEstimate(query: Query, found: Found, context: AiContext): To
   const isOfDays = ask === "when" || rows.length > 1;
   const parts = found.rows.length === 0 ? [estimate] : isOfDays ? [told.text, estimate] : [estimate, told.text];
   return { ...told, text: parts.join("\n"), isEmpty: false };
+}
+
+/**
+ * "Siamo in ritardo con l'IVA?", "coi fornitori?" That nothing is late among these says nothing of the rest, and whoever
+ * hears "nessun ritardo" doesn't ask again.
+ */
+export function withOtherDelays(told: Told, { query }: Found, rowsOf: RowsOf, context: AiContext): Told {
+  const { rows, only = {} } = query;
+  const isOfSome = (only.party ?? only.document ?? only.matter) !== undefined;
+  const isOfDebts = rows.every((kind) => kind === "purchases" || kind === "taxes");
+  // Of a single month it is told whether that one is late.
+  if (!/^Nessun ritardo/.test(told.text) || isOfSome || !isOfDebts || query.time) return told;
+  const all: Query = { rows: ["purchases", "taxes"], state: "late", ask: "amount", only: { company: only.company } };
+  const { rows: late, apart } = run(all, rowsOf);
+  const unknown = unknownText(apart);
+  const isKnown = !unknown || told.text.includes(unknown);
+  const text =
+    late.length > 0
+      ? told.text.replace(/^Nessun ritardo\. /, "Qui nessun ritardo, ma c'è altro di scaduto. ")
+      : told.text;
+  const lines = late.length > 0 ? ["Già scaduti:", ...listOf(late, (row) => rowLine(row, context), 5)] : [];
+  return { ...told, text: [text, ...lines, ...(isKnown ? [] : [unknown])].join("\n") };
 }

@@ -3,9 +3,20 @@ import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
 import { speaksOf } from "../executor/matching";
 import { run } from "../executor/run";
-import { asksForDocuments } from "../executor/worth";
+import { asksForDocuments, isLate } from "../executor/worth";
 import { yearOf, yearsLater } from "../executor/years";
-import { ever, incomeTaxes, type Kind, type Period, type Query, type Row, type RowKind, times } from "../query";
+import {
+  billedFor,
+  ever,
+  incomeTaxes,
+  type Kind,
+  movedFor,
+  type Period,
+  type Query,
+  type Row,
+  type RowKind,
+  times,
+} from "../query";
 import { dutyKinds } from "../rows/taxes";
 import { partyNames } from "../writer/labels";
 
@@ -114,6 +125,17 @@ function ofPaidForm(query: Query): Query {
   return isOfMonth && isOfForm ? { ...query, time: { ...time, by: "due" } } : query;
 }
 
+/** "Ha pagato l'acconto di dicembre?" Then it is that of the VAT: the one on the income falls due before. */
+function ofDecember(query: Query): Query {
+  const { rows, only, time } = query;
+  const isOfAdvance = rows.join() === "taxes" && only?.matter?.[0] === "acconto";
+  const isThen = time?.periods.every(
+    ({ from, to }) => from.slice(5, 7) === "12" && to.slice(0, 7) === from.slice(0, 7),
+  );
+  const isOfIncome = only?.kind?.every((kind) => incomeTaxes.includes(kind)) ?? true;
+  return isOfAdvance && isThen && isOfIncome ? { ...query, only: { ...only, kind: ["iva"] } } : query;
+}
+
 /** What was paid of taxes in a time is told by the payments: December's advance is one of that year. */
 function asPayments({ time, ...query }: Query): Query {
   const { rows, state, ask, only, value, against } = query;
@@ -126,6 +148,18 @@ function asPayments({ time, ...query }: Query): Query {
     ...{ rows: ["payments"], state: undefined, only: { kind: ["f24"], ...only } },
     ...(time && { time: { ...time, by: "own" } }),
   };
+}
+
+/** "Chi paga puntuale?" Nobody who has something overdue now, however soon he has paid before. */
+export function withoutDebtors(query: Query, rowsOf: RowsOf): Query {
+  const { rows, value, per, first, only } = query;
+  const [kind, ...others] = rows;
+  const isOfBest = value === "days" && per === "party" && first?.which === "least" && !only?.party;
+  const billed = billedFor[kind!] ?? kind!;
+  if (!isOfBest || others.length > 0 || !movedFor[billed]) return query;
+  const late = run({ rows: [billed], state: "late", only, ask: "amount", time: ever }, rowsOf).rows;
+  const debtors = [...new Set(late.filter(isLate).flatMap(({ partyId }) => partyId ?? []))];
+  return debtors.length > 0 ? { ...query, only: { ...only, without: [...(only?.without ?? []), ...debtors] } } : query;
 }
 
 /** Who works for several hears of each what adds up to the total. */
@@ -145,4 +179,12 @@ export function byCompany(query: Query, { companyCount }: AiContext): Query {
 type Usual = (query: Query, context: AiContext) => Query;
 
 /** Each goes on from what the one before has made of the question. */
-export const usually: readonly Usual[] = [ofLastTime, ofPaidForm, ofEarnings, withUsualState, asPayments, ofOneAlone];
+export const usually: readonly Usual[] = [
+  ofLastTime,
+  ofPaidForm,
+  ofDecember,
+  ofEarnings,
+  withUsualState,
+  asPayments,
+  ofOneAlone,
+];

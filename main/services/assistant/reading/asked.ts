@@ -14,6 +14,8 @@ export type Asked =
       text?: string;
       /** Words before the question that say nothing: "stamani chi devo chiamare?" It is told that they weren't understood. */
       unread?: string[];
+      /** What no document says: "quanto ho venduto in contanti?" The rest is told. */
+      untold?: string[];
       /** Where it is hardly likelier than something else: what that is, if anything. It is looked for only if it is told. */
       doubt?: () => Asked[];
     }

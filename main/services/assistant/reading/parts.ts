@@ -215,6 +215,9 @@ export function choicesFor(
     if (!values[part].said) return all;
     return all.filter(({ label }) => label === (isExcept && part === "party" ? "none" : "said"));
   };
+  // "Ha pagato l'acconto IVA?" Whoever says which part of a tax doesn't ask for all of it.
+  const [kind] = guesses.of("kind", what.label);
+  const isOfPart = values.matter.part && what.label.startsWith("taxes/") && kind?.label !== "ritenute";
   const per = groupsIn(sentence);
   const time = among("time", sentence.past ? { ...values.time, ...notSaid } : values.time);
   return {
@@ -231,7 +234,7 @@ export function choicesFor(
     company: named("company"),
     document: named("document"),
     without,
-    matter: among("matter", values.matter),
+    matter: isOfPart ? [{ label: "part", sureness: 1 }] : among("matter", values.matter),
     time,
     against: among("against", othersOf(sentence, values.time[time[0]!.label as keyof typeof values.time], spoken)),
     bounds: among("bounds", values.bounds),
@@ -332,7 +335,34 @@ export function queryOf(
   const isOfAmounts = amounts.length > 0 || !query.state;
   if (query.ask === "why" && isOfMoney && isOfAmounts && !query.per)
     Object.assign(query, { amounts, state: undefined });
-  return JSON.parse(JSON.stringify(query)) as Query;
+  return JSON.parse(JSON.stringify(toCome(query, sentence))) as Query;
+}
+
+const wasMoved = /\b(?:pagat|versat|incassat|entrat|arrivat|ricevut|spes|uscit|res|dat|fatt)[oiae]\b/;
+export const isMoving =
+  /\b(?:pag|vers|incass|entr|arriv|ricev|prend|d[eo]v|dobbiam|sald)(?:h?i|o|a|e|h?iamo|ono|ano)?\b/;
+const isPaying = /\b(?:pag|vers|sald)(?:h?i|o|a|h?iamo|ano)\b/;
+
+/** "Quanta IVA paga a marzo?", "incassi di marzo?" in February: that is what falls due then, and no March that is over. */
+function toCome(query: Query, { past, due, plain }: Sentence): Query {
+  const { rows, state, value, time, only } = query;
+  const [kind, ...others] = rows;
+  const isMoved = (kind === "payments" || kind === "collections") && !state;
+  const isPaid = state === "paid" && isMoving.test(plain);
+  const isToPay = kind === "purchases" && !state && isPaying.test(plain);
+  const today = todayUtc();
+  const [next, last] = [due?.period.from ?? "", past?.period.to ?? ""];
+  const isOfMoney = others.length === 0 && !value && (isMoved || isPaid || isToPay);
+  if (!isOfMoney || !time || time.by === "standing" || next <= today || wasMoved.test(plain)) return query;
+  // Without a verb it is the nearer one.
+  if (!isMoving.test(plain) && daysBetween(today, next) > daysBetween(last, today)) return query;
+  const ofPayments: RowKind[] = only?.kind
+    ? ["taxes"]
+    : only?.party || only?.matter
+      ? ["purchases"]
+      : ["purchases", "taxes"];
+  const moved: Partial<Record<RowKind, RowKind[]>> = { collections: ["sales"], payments: ofPayments };
+  return { ...query, rows: moved[kind!] ?? rows, state: "open", time: { periods: periodsOf(due!), by: "due" } };
 }
 
 /** "Gli ultimi incassi" are these. */

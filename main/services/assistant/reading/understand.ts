@@ -1,4 +1,4 @@
-import { monthsApart } from "../../../../shared/dates";
+import { monthsApart, todayUtc } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import { remembered } from "../../../../shared/remember";
 import { ever, otherSide, type Period, type Query, type QueryFilter, type RowKind, times } from "../query";
@@ -7,7 +7,7 @@ import { featuresOf, rowsOf } from "./features";
 import { type Language, notInData } from "./language";
 import { isMark, isTime } from "./names";
 import { type Guess, type Guesses, guess } from "./net";
-import { choicesFor, latePayment, othersThan, periodsOf, queryOf, valuesIn } from "./parts";
+import { choicesFor, isMoving, latePayment, othersThan, periodsOf, queryOf, valuesIn } from "./parts";
 import { monthsOf, moved } from "./periods";
 import { isFirm, type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { nothing, type Spoken, spokenAfter, together } from "./spoken";
@@ -165,7 +165,15 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
     ...(own[0]!.only?.matter && isEitherSide ? [ofOtherSide] : []),
     ...(sentence.past ? [] : [ofAnyTime]),
   ];
-  const found = readings.find(isThere) ?? readings[0]!;
+  // Of a month to come nobody means the last one, should there be nothing yet.
+  const { state, time } = own[0]!;
+  const isAhead =
+    state === "open" &&
+    time?.by === "due" &&
+    time.periods.every(({ from }) => from > todayUtc()) &&
+    sentence.past !== undefined &&
+    isMoving.test(sentence.plain);
+  const found = (isAhead ? undefined : readings.find(isThere)) ?? readings[0]!;
   const asAgain = askedAgain(sentence, found, spoken);
   // Of a supplier it isn't asked what was asked of a customer.
   const again = asAgain && (sentence.past || isThere(asAgain)) ? asAgain : undefined;
@@ -176,6 +184,7 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   const isOfThing = isOfTrade && values.matter.said && !likeliest.only?.matter && isThere(ofThing);
   const query = ofAll(isOfThing ? ofThing : likeliest, sentence, spoken);
   const { unread, before } = unreadIn(sentence, query, language);
+  const untold = untoldIn(sentence, query, language);
   if (unread.length > 0 || what.sureness < sureOfRows) return { is: "unsure", understood: query, words: unread };
   const [text] = next.label === "text" ? textsIn(guesses, spoken) : [];
   // "L'IVA di settembre": what was owed, is open or was paid is the same. A document tells itself on which side it stands.
@@ -196,7 +205,7 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
     query,
     ...(text && next.sureness > possible / 2 && text.label !== notInData && { text: text.label }),
     // That not all was understood is told already.
-    ...(before.length > 0 ? { unread: before } : !isSure && { doubt }),
+    ...(untold.length > 0 ? { untold } : before.length > 0 ? { unread: before } : !isSure && { doubt }),
   };
 }
 
@@ -278,6 +287,30 @@ function unreadIn(
   const wordsOf = (own: typeof unknown) => own.map(({ word }) => word);
   return { unread: wordsOf(unknown.filter((one) => !isBefore(one))), before: wordsOf(unknown.filter(isBefore)) };
 }
+
+/** How something was sold or paid, and to whom: no row is told apart by these. */
+const notStored =
+  /\b(?:(?:in |con (?:il )?)?reverse charge|inversione contabile|(?:in )?contanti|(?:in |al )?nero|on ?line|(?:con )?(?:la )?carta di credito|con (?:il )?(?:pos|bancomat)|ai privati|al dettaglio|all ingrosso)\b/;
+const ofTrade: ReadonlySet<RowKind> = new Set(["sales", "purchases", "collections", "payments", "result"]);
+const counted =
+  /\bquant[ie] (\w{4,})(?= (?:(?:ne|ci|mi|gli) )?(?:ho|abbiamo|ha|hanno|si (?:e|sono)) \w+[aiu]t[oaie]\b)/;
+
+/** "Quanti gerani ho venduto?" No line names them: whoever hears what all sales come to would take it for theirs. */
+function untoldIn(
+  { plain, sold, bought, words }: Sentence,
+  { rows, only }: Query,
+  { isListed, lexicon }: Language,
+): string[] {
+  if (!rows.every((kind) => ofTrade.has(kind)) || only?.matter) return [];
+  const [way] = notStored.exec(plain) ?? [];
+  const [, thing = ""] = counted.exec(plain) ?? [];
+  const isKnown = !words.includes(thing) || isListed(thing) || sold.has(thing) || bought.has(thing);
+  const isCounted = isKnown || ofDocuments.test(thing) || lexicon.beginnings.some((one) => thing.startsWith(one));
+  return [way, isCounted ? undefined : thing].filter((one): one is string => Boolean(one));
+}
+
+const ofDocuments =
+  /^(?:fattur|document|client|fornitor|not[ae]$|so[lr]d|eur|giorn|mes[ei]$|volt|ann[oi]$|settiman|incass|pagament|vendit|acquist|spes|ricevut|scontrin|bollett|parcell|corrispettiv|aziend|tass|contribut|ritenut|bonific|acconti|utenz|cost|ricav|bozz|scart|iva$)/;
 
 const ofThoseAll =
   /\b(?:tutt[ie] e (?:due|tre)|entramb[ie]|in due|insieme|somm\w+)\b|^(?:e |quindi )?(?:il |in |quanto )*(?:totale|tutto)$/;

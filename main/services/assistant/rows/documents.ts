@@ -30,7 +30,7 @@ import {
   isToSend,
   lastDayToSend,
 } from "../../../../shared/invoices";
-import { concatenated, groupBy } from "../../../../shared/lists";
+import { ascending, concatenated, groupBy } from "../../../../shared/lists";
 import { chargedLines, resultOfLine } from "../../../../shared/management";
 import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { f24Rows, f24Total, isOfVat } from "../../../../shared/taxes";
@@ -265,11 +265,15 @@ function wasLate(date: string, dueDate: string | undefined): RowState[] {
 export function invoicePayments(invoices: readonly Invoice[], context: AiContext): Row[] {
   const { payments } = context;
   const paid = invoices.filter(({ id }) => payments.has(id));
-  return invoiceRows(paid, context).flatMap((row, place) =>
-    payments.get(row.id)!.map(({ date, amount }, number): Row => {
+  return invoiceRows(paid, context).flatMap((row, place) => {
+    const own = payments.get(row.id)!.toSorted(ascending(({ date }) => date));
+    const days = daysOfInstalments(paid[place]!, own);
+    return own.map(({ date, amount }, number): Row => {
       const isInPart = exceeds(row.left ?? 0, 0);
+      const dueDate = days[number] ?? row.dueDate;
       return {
         ...row,
+        dueDate,
         rows: row.rows === "sales" ? "collections" : "payments",
         id: `${row.id} ${number}`,
         date,
@@ -283,10 +287,21 @@ export function invoicePayments(invoices: readonly Invoice[], context: AiContext
         dues: undefined,
         parts: undefined,
         isApart: false,
-        states: ["paid", ...wasLate(date, row.dueDate), ...(isInPart ? (["inPart"] as const) : [])],
+        states: ["paid", ...wasLate(date, dueDate), ...(isInPart ? (["inPart"] as const) : [])],
       };
-    }),
-  );
+    });
+  });
+}
+
+/** Each payment is held against the day of the instalment that it begins with: the oldest is paid first. */
+function daysOfInstalments({ installments }: Invoice, payments: readonly { amount: number }[]): (string | undefined)[] {
+  if (installments.length < 2) return [];
+  const inOrder = installments.toSorted(ascending(({ dueDate }) => dueDate));
+  const ends = inOrder.map((_, place) => sumMoney(inOrder.slice(0, place + 1), ({ amount }) => amount));
+  return payments.map((_, place) => {
+    const before = sumMoney(payments.slice(0, place), ({ amount }) => amount);
+    return inOrder[ends.findIndex((end) => exceeds(end, before))]?.dueDate;
+  });
 }
 
 /** Money that came in or went out for invoices, receipts and taxes. */

@@ -59,10 +59,13 @@ export function ranking(found: Found, read: string, context: AiContext): string[
   const [best] = groups;
   const name = groupName(best!.key, query, best!.rows, context);
   const nobody = isOfThoseAway(query) && best!.days < longAway ? "Nessuno manca da più di sei mesi. " : "";
+  // "Chi paga puntuale?" The best of those who pay late isn't.
+  const isOfBest = query.value === "days" && query.first.which === "least" && query.per === "party";
+  const late = isOfBest && best!.amount > 0 ? "Nessuno paga sempre in tempo, il migliore è " : "";
   const areThey = (query.per === "party" || query.per === "company") && !asksForDocuments(query);
   const number = query.ask === "number" && areThey && !nobody ? `${countOfThem(found)}. ` : "";
   return [
-    `${nobody}${number}${name}: ${groupFigure(best!, query, context)}.`,
+    `${nobody}${number}${late}${name}: ${groupFigure(best!, query, context)}.`,
     ...differenceOfTwo(found),
     ...mostOf(best!, query),
     `${read}:`,

@@ -1,0 +1,123 @@
+import { expect, test } from "vitest";
+import { settleInvoice } from "../../../main/services/accounting/payments";
+import { answerQuery } from "../../../main/services/assistant/answering";
+import { answerAll } from "../../../main/services/assistant/pipeline";
+import type { Query } from "../../../main/services/assistant/query";
+import type { Asked } from "../../../main/services/assistant/reading/asked";
+import type { CashLedgerDocument, Snapshot } from "../../../shared/contracts";
+import { contextOf } from "../../support/assistant";
+import { invoice, keeping } from "../../support/books";
+import { f24Row } from "../../support/f24";
+import { firmOn, partner } from "../../support/firm";
+
+// What an answer begins with follows from the rows that are told, whatever the question was read as.
+
+const paidForm = (paidAt: string, tax: string, total: number) =>
+  ({
+    ...{ id: `${tax} ${paidAt}`, companyId: "alfa", type: "f24", direction: "uscita", date: paidAt, dueDate: paidAt },
+    ...{ paidAt, description: `F24 ${tax}`, total, amount: total, paymentStatus: "pagato", rows: [f24Row(tax, total)] },
+    risk: { level: "verde", reasons: [], message: "" },
+  }) as Partial<CashLedgerDocument> as CashLedgerDocument;
+
+const plain = (text: string) => text.replaceAll("\u00a0", " ");
+const ofVat = (month?: string): Partial<Query> => ({
+  ...{ rows: ["taxes"], only: { kind: ["iva"] }, ask: "whether" },
+  ...(month && { time: { by: "taxPeriod", periods: [{ from: `${month}-01`, to: `${month}-31` }] } }),
+});
+
+/** Alfa owes 132 euro each month. That of February was paid four days late. */
+const forms = [
+  paidForm("2026-02-16", "iva 2026-01", 132),
+  paidForm("2026-03-20", "iva 2026-02", 132),
+  paidForm("2026-04-16", "iva 2026-03", 132),
+];
+
+test.each<[question: string, day: string, query: Partial<Query>, told: RegExp]>([
+  ["Ho pagato l'IVA di gennaio?", "2026-05-02", { ...ofVat("2026-01"), state: "paid" }, /^Sì\. IVA gennaio/],
+  ["E quella di febbraio?", "2026-05-02", { ...ofVat("2026-02"), state: "paid" }, /^Sì, ma in ritardo\. IVA febbraio/],
+  ["È in tempo?", "2026-05-02", { ...ofVat("2026-02"), state: "inTime" }, /^Pagata, ma in ritardo\. IVA febbraio/],
+  ["E quella di aprile?", "2026-05-02", { ...ofVat("2026-04"), state: "paid" }, /^Non ancora, ma niente è scaduto\. /],
+  ["E quella di aprile?", "2026-05-20", { ...ofVat("2026-04"), state: "paid" }, /^No\. IVA aprile/],
+  ["Siamo in regola con l'IVA?", "2026-05-20", { ...ofVat(), state: "late" }, /^Ci sono ritardi\. /],
+  // "Devo pagare?" and "ho finito?" ask for the opposite.
+  ["Ho finito di pagare l'IVA?", "2026-05-02", { ...ofVat(), state: "open" }, /^C'è ancora da versare\. IVA aprile/],
+  ["Ho finito?", "2026-05-20", { rows: ["work"], state: "open", ask: "whether" }, /^C'è ancora da fare\. /],
+  // Nothing is late of what is bought, but a tax is.
+  [
+    "Siamo in ritardo coi fornitori?",
+    "2026-05-19",
+    { rows: ["purchases"], state: "late", ask: "whether" },
+    /^Qui nessun ritardo, ma c'è altro di scaduto\. .*\nGià scaduti:\n- .*IVA aprile 2026: da versare 132,00 €/s,
+  ],
+])("%s on %s", (_, day, query, told) => {
+  const data = { ...firmOn(day), cashLedgerDocuments: forms } as Snapshot;
+  const { text } = answerQuery({ rows: [], ask: "amount", ...query }, contextOf(data, "partner", "alfa"));
+  expect(plain(text)).toMatch(told);
+});
+
+test("the advance of December keeps its name once it is paid, and is told only to whoever asks for it", () => {
+  const cashLedgerDocuments = [paidForm("2026-12-28", "iva 2026-12", 100)];
+  const context = contextOf({ ...firmOn("2027-01-05"), cashLedgerDocuments } as Snapshot, "partner", "alfa");
+  const told = (query: Partial<Query>) =>
+    plain(answerQuery({ rows: ["taxes"], ask: "amount", ...query }, context).text);
+  const only: Query["only"] = { kind: ["iva"], matter: ["acconto"] };
+  expect(told({ only, state: "paid", ask: "whether" })).toMatch(
+    /^Sì\. Acconto IVA dicembre 2026: versati 100,00 € il 28\/12\/2026/,
+  );
+  expect(told(ofVat("2026-12"))).not.toContain("Acconto");
+});
+
+test("of whom nothing has come that is said first, and his empty months are no worst ones", async () => {
+  const firm = firmOn("2026-12-10");
+  const invoices = firm.invoices.filter(({ companyId, issueDate }) => companyId !== "alfa" || issueDate < "2026-10");
+  const context = contextOf({ ...firm, invoices }, "partner");
+  const told = async (query: Partial<Query>) => {
+    const asked: Asked = { is: "query", query: { rows: ["sales"], ask: "amount", ...query } };
+    const setting = { question: "", context, installation: { resourcesDir: "resources" } as never };
+    return plain((await answerAll([asked], setting)).content);
+  };
+  const missing = /^Nessun documento di Alfa S\.r\.l\. da ottobre 2026: /;
+  const only = { company: ["alfa"] };
+  expect(await told({ only })).toMatch(missing);
+  const worst = await told({ only, per: "month", first: { which: "least", of: "amount" } });
+  expect(worst).toMatch(missing);
+  expect(worst).not.toMatch(/: 0,00 €/);
+  // Of a time before that nothing is missing.
+  const time: Query["time"] = { by: "own", periods: [{ from: "2026-03-01", to: "2026-03-31" }] };
+  expect(await told({ only, time })).toMatch(/^Vendite/);
+  expect(await told({ only: { company: ["beta"] } })).toMatch(/^Vendite/);
+});
+
+test("who owes since July isn't punctual, and an instalment is held against its own day", () => {
+  const firm = firmOn("2026-10-15");
+  const sold = (id: string, customerId: string, issueDate: string, dueDate: string, more = {}) =>
+    invoice({
+      ...{ id, number: id, customerId, issueDate, dueDate, state: "consegnata", sdiState: "consegnata" },
+      ...{ lines: [{ id: "1", description: "Lavori", quantity: 1, unitPrice: 1000, vatRate: 22 }] },
+      ...{ imponibile: 1000, imposta: 220, totale: 1220, amountDue: 1220, ...more },
+      accountingMovementId: firm.movements[0]!.id,
+    });
+  const installments = [
+    { id: "first", dueDate: "2026-07-01", amount: 610 },
+    { id: "second", dueDate: "2026-09-01", amount: 610 },
+  ];
+  const invoices = [
+    sold("1", "Bianchi", "2026-05-01", "2026-05-31"),
+    sold("2", "Bianchi", "2026-06-01", "2026-07-01"),
+    sold("3", "Verdi", "2026-06-01", "2026-09-01", { installments }),
+  ];
+  const archive = keeping({ ...firm, cashLedgerDocuments: [], invoices });
+  const pay = (invoiceId: string, date: string, amount: number) =>
+    archive.change(settleInvoice, { invoiceId, date, amount, accountCode: "100.001" }, partner);
+  pay("1", "2026-05-11", 1220);
+  // Ten days after the first instalment was due, and on the day of the second.
+  pay("3", "2026-07-11", 610);
+  pay("3", "2026-09-01", 610);
+  const query: Query = { rows: ["collections"], value: "days", per: "party", ask: "amount" };
+  const { text } = answerQuery(
+    { ...query, first: { which: "least", of: "amount" } },
+    contextOf(archive.data, "partner", "alfa"),
+  );
+  expect(text).toMatch(/^Nessuno paga sempre in tempo, il migliore è Verdi: .* 5 giorni dopo la scadenza/);
+  expect(text).not.toMatch(/- Bianchi/);
+});
