@@ -31,7 +31,16 @@ import { conversationEvidence } from "./evidence";
 import { stemOf } from "./executor/matching";
 import { isOfWeather, isPastime, outsideScope, talkWithin } from "./guards";
 import { readQuotes } from "./knowledge/quotes";
-import { answerAll, answerEveryday, answerTalk, answerWithoutData, refusal, type Setting } from "./pipeline";
+import {
+  answerAll,
+  answerEveryday,
+  answerTalk,
+  answerWithoutData,
+  asksForCheck,
+  check,
+  refusal,
+  type Setting,
+} from "./pipeline";
 import type { Asked } from "./reading/asked";
 import { loadLanguage } from "./reading/language";
 import type { Known } from "./reading/sentence";
@@ -94,7 +103,9 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   const intent = isEveryday && !isPart ? everydayQuestion(question, companies[0]?.ragioneSociale) : undefined;
   if (intent) return answerOn(companies[0], setting, (own) => answerEveryday(intent, own));
 
-  const asked = understand(question, earlier, known, language);
+  const read = understand(question, earlier, known, language);
+  // "I numeri che vedo sono affidabili?" The check tells it where nothing else was understood.
+  const asked = !read.some(isUnderstood) && asksForCheck(question) ? [check] : read;
   const reason = outsideScope(question, (word) =>
     context.customers.some(({ denominazione }) => holdsPhrase(normalizeQuestion(denominazione), word)),
   );
@@ -104,7 +115,7 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   const isNear = first?.is === "unsure" && first.understood !== undefined && first.words.length < 2;
   const isOwn = reason === "ambiguous" && (isOfSomebody || isPart || isNear || isOrder(first) || isOfAssistant(first));
   const isAside = isOfWeather(question) || (isPastime(question) && !asked.some(({ is }) => is === "query"));
-  if (reason && !isOwn && (isAside || !asked.some(isUnderstood))) {
+  if (reason && !isOwn && first !== check && (isAside || !asked.some(isUnderstood))) {
     const talk = reason === "ambiguous" ? talkWithin(question) : undefined;
     if (talk) return answerTalk(talk, context);
     if (isAside || reason !== "ambiguous" || !asked.some(isGuess)) return refusal(reason);

@@ -193,10 +193,19 @@ async function toldBriefly(asked: Asked, setting: Setting): Promise<string> {
 
 /** "I calcoli sono corretti?" is answered by checking them; where they come from, and of what day a rule is, by the text. */
 const ofFigures = "limiti-responsabilita/Numeri, date e norme";
+export const check: Asked = { is: "section", section: ofFigures };
+
 const asksWhence = (question: string) =>
   /\b(?:norm[ae]|legg[ei]|aliquot[ae]|aggiornat\w*|dove|invent\w*|stim[ae]\w*|prend\w*)\b/.test(
     normalizeQuestion(question),
   );
+
+export function asksForCheck(question: string): boolean {
+  const asked = normalizeQuestion(question);
+  const isOfFigures = /\b(?:dati|numeri|cifre|importi|totali|conti|calcol\w+)\b/.test(asked);
+  const isOfTruth = /\b(?:corrett|giust|affidabil|attendibil|sbagliat|esatt|errat|error|quadra)\w*/.test(asked);
+  return isOfFigures && isOfTruth && !/^(?:come|dove|chi|perche|posso|quando|cosa)\b/.test(asked);
+}
 
 async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {
   const { question, context, installation } = setting;

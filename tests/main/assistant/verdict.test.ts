@@ -121,3 +121,14 @@ test("who owes since July isn't punctual, and an instalment is held against its 
   expect(text).toMatch(/^Nessuno paga sempre in tempo, il migliore è Verdi: .* 5 giorni dopo la scadenza/);
   expect(text).not.toMatch(/- Bianchi/);
 });
+
+test("whose books began last year, and have nothing of this one, is held against himself", () => {
+  const firm = firmOn("2027-02-12");
+  const year = (time: number) => ({ from: `${time}-01-01`, to: `${time}-12-31` });
+  const invoices = firm.invoices.filter(({ issueDate }) => issueDate < "2026-11");
+  const { text } = answerQuery(
+    { rows: ["sales"], ask: "amount", time: { by: "own", periods: [year(2027)] }, against: { time: year(2026) } },
+    contextOf({ ...firm, invoices }, "partner", "alfa"),
+  );
+  expect(plain(text)).toMatch(/^2\.000,00 € di meno .*\nNel periodo 2026: 10\.000,00 €/);
+});

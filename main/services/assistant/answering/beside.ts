@@ -95,15 +95,18 @@ export function withOtherDelays(told: Told, { query }: Found, rowsOf: RowsOf, co
   const { rows, only = {} } = query;
   const isOfSome = (only.party ?? only.document ?? only.matter) !== undefined;
   const isOfDebts = rows.every((kind) => kind === "purchases" || kind === "taxes");
-  // Of a single month it is told whether that one is late.
-  if (!/^Nessun ritardo/.test(told.text) || isOfSome || !isOfDebts || query.time) return told;
+  // "Mi resta qualcosa da pagare per dicembre?" Of a month that is over nothing is left, but what fell due since may be.
+  const isOver = query.time?.by === "due" && query.time.periods.every(({ to }) => to && to < todayUtc());
+  const isNone = isOver ? /^Niente da (?:pagare|versare)\. / : /^Nessun ritardo\. /;
+  // Of a single tax it is told whether that one is late.
+  if (!isNone.test(told.text) || isOfSome || !isOfDebts || (query.time && !isOver)) return told;
   const all: Query = { rows: ["purchases", "taxes"], state: "late", ask: "amount", only: { company: only.company } };
   const { rows: late, apart } = run(all, rowsOf);
   const unknown = unknownText(apart);
   const isKnown = !unknown || told.text.includes(unknown);
   const text =
     late.length > 0
-      ? told.text.replace(/^Nessun ritardo\. /, "Qui nessun ritardo, ma c'è altro di scaduto. ")
+      ? told.text.replace(isNone, (none) => `Qui ${none.toLowerCase().replace(". ", "")}, ma c'è altro di scaduto. `)
       : told.text;
   const lines = late.length > 0 ? ["Già scaduti:", ...listOf(late, (row) => rowLine(row, context), 5)] : [];
   return { ...told, text: [text, ...lines, ...(isKnown ? [] : [unknown])].join("\n") };

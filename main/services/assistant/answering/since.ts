@@ -20,7 +20,9 @@ function missingSince(rowsOf: RowsOf): Map<string, string> {
 }
 
 /** What is worked out from documents. */
-const ofDocuments: ReadonlySet<RowKind> = new Set(["sales", "purchases", "result", "taxes"]);
+const ofDocuments: ReadonlySet<RowKind> = new Set([
+  ...(["sales", "purchases", "result", "taxes", "collections", "payments"] as const),
+]);
 
 function isOfAll({ rows, only = {} }: Query): boolean {
   const isOfOne = (only.party ?? only.document ?? only.matter) !== undefined;

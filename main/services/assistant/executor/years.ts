@@ -87,15 +87,15 @@ export function comparable({ query, rows, before }: Found, rowsOf: RowsOf): Quer
     from: `${monthsAfter(month, from)}-01`,
     to: addDaysIso(`${monthsAfter(month, to)}-01`, -1),
   });
-  // "La luce è aumentata rispetto all'anno scorso?" in January: the bills of two whole years tell it.
-  const isOfYear = time.periods[0]?.to === `${today.slice(0, 4)}-12-31` && against.time.to === `${last}-12-31`;
-  if (rows.length === 0 && before.whole.rows.length > 0 && isOfYear && month.slice(5) < "04")
-    return { ...query, time: { ...time, periods: [against.time] }, against: { time: yearOf(last - 1) } };
-  // Where of the twelve months before only five are known, the last five are held against them.
   const isOfTax = time.by === "taxPeriod";
   const [since = today] = (rowsOf(query.rows[0]!) ?? [])
     .flatMap(({ date, taxPeriod }) => (isOfTax ? taxPeriod?.from : date) ?? [])
     .sort();
+  // "La luce è aumentata rispetto all'anno scorso?" in January: the bills of two whole years tell it.
+  const isOfYear = time.periods[0]?.to === `${today.slice(0, 4)}-12-31` && against.time.to === `${last}-12-31`;
+  if (rows.length === 0 && before.whole.rows.length > 0 && isOfYear && month.slice(5) < "04" && since < `${last}`)
+    return { ...query, time: { ...time, periods: [against.time] }, against: { time: yearOf(last - 1) } };
+  // Where of the twelve months before only five are known, the last five are held against them.
   const unknown = monthsApart(against.time.from, since);
   const [period] = time.periods;
   if (unknown > 0 && before.whole.rows.length > 0 && period && !against.time.from.endsWith("01-01")) {

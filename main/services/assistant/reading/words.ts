@@ -27,6 +27,8 @@ const short: [short: RegExp, whole: string][] = [
   [/\bquant(?=er[ao]\b)/g, "quant "],
   // "Ke", "kiesto"
   [/\bk(?=(?:e|i|iest\w+|iam\w+|ied\w+)\b)/g, "ch"],
+  // "L'anticipo IVA di dicembre"
+  [/\banticip[oi](?= (?:d\w{0,4} )?iva\b)/g, "acconto"],
   // "Me lha pagato"
   [/\bl(?=h(?:o|a|anno)\b)/g, "l "],
   [/\bprox\b/g, "prossima"],
