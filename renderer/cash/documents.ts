@@ -38,8 +38,8 @@ function isBankCashDocument({ type, category, description }: CashLedgerDocument)
   return isOfBank || /banca|bonifico/i.test(`${type} ${category} ${description}`);
 }
 
-function isToReview({ risk }: CashLedgerDocument): boolean {
-  return risk.level !== "verde";
+function isToReview({ risk, professionalControls = [] }: CashLedgerDocument): boolean {
+  return risk.level !== "verde" || professionalControls.length > 0;
 }
 
 const quickFilters: Record<Filter, { label: string; passes: (document: CashLedgerDocument) => boolean }> = {
@@ -243,11 +243,9 @@ export function vatText({ amount, vatRate, vatNature }: CashLedgerDocument): str
   return vatRate === 0 ? (vatNature ?? "0%") : `${formatEuro(roundMoney((amount * vatRate) / 100))} (${vatRate}%)`;
 }
 
-/** The verdict on a document; special fiscal cases go before it, until they are validated. */
+/** The verdict on a document; special fiscal cases go before it. */
 function renderVerdict({ risk, professionalControls = [] }: CashLedgerDocument): Markup {
-  return risk.level !== "verde" && professionalControls.length > 0
-    ? pill("red", "fiscale")
-    : pill(riskLevelTone(risk.level), risk.level);
+  return professionalControls.length > 0 ? pill("red", "fiscale") : pill(riskLevelTone(risk.level), risk.level);
 }
 
 /** What the document still lacks. */

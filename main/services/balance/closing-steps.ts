@@ -55,9 +55,7 @@ export function buildBalanceClosingSteps(
 
 function documentsStep(invoices: Invoice[], documents: CashLedgerDocument[]): BalanceClosingStep {
   const unposted = invoices.filter(canPostInvoiceAccounting);
-  const cases = documents.filter(
-    ({ risk, professionalControls }) => risk.level !== "verde" && professionalControls?.length,
-  );
+  const cases = documents.filter(({ professionalControls }) => professionalControls?.length);
   const amount = sumMoney(unposted, (invoice) => invoice.totale * invoiceAccountingSign(invoice));
   const step = { id: "closing-documents", category: "documenti", title: "Documenti registrati", amount };
   if (unposted.length > 0) {

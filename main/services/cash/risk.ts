@@ -147,16 +147,18 @@ export const assessedDocuments = companyFigures(judgedBy, (data, companyId): Cas
 /** What the firm has validated, as it is, keeps its reasons and asks for nothing. */
 const validated = remembered((document: CashLedgerDocument): CashLedgerDocument => {
   const { reasons } = document.risk;
-  return { ...document, risk: { level: "verde", message: "Controllo validato dallo Studio.", reasons } };
+  const risk: Risk = { level: "verde", message: "Controllo validato dallo Studio.", reasons };
+  return { ...document, risk, professionalControls: [] };
 });
 
 /** The same documents after the firm's word. */
 export const judgedDocuments = companyFigures(
   [...judgedBy, "professionalNotes"],
   (data, companyId): CashLedgerDocument[] =>
-    assessedDocuments(data, companyId).map((document) =>
-      document.risk.level !== "verde" && isJudged(data, cashDocumentToJudge(document)) ? validated(document) : document,
-    ),
+    assessedDocuments(data, companyId).map((document) => {
+      const asks = document.risk.level !== "verde" || document.professionalControls?.length;
+      return asks && isJudged(data, cashDocumentToJudge(document)) ? validated(document) : document;
+    }),
 );
 
 /** A bank movement that is spent has its place in the journal. Older forms were checked without a record of it. */

@@ -15,13 +15,13 @@ const complexTypes = ["TD04", "TD16", "TD17", "TD18", "TD19", "TD20", "TD21", "T
 /** What waits for the accounting firm, or for what the firm has asked. */
 export const checkStudioQueue: Check = (data, company) => {
   const { cashLedgerDocuments, invoices, studioDocumentRequests, studioClosureTasks } = data;
-  const toValidate = judgedDocuments(data, company.id).filter(({ risk }) => risk.level !== "verde");
+  const judged = judgedDocuments(data, company.id);
   const onCompany = { entityType: "company", entityId: company.id } as const;
   const handedIn = studioDocumentRequests.filter(({ status }) => isHandedIn(status));
   const blocked = studioClosureTasks.filter(({ status }) => status === "bloccata");
   return [
     ...ifAny(
-      toValidate,
+      judged.filter(({ risk }) => risk.level !== "verde"),
       (count, { id }): Finding => ({
         severity: "warning",
         title: "Documenti prima nota da validare",
@@ -45,7 +45,7 @@ export const checkStudioQueue: Check = (data, company) => {
       }),
     ),
     ...ifAny(
-      toValidate.filter(({ professionalControls }) => professionalControls?.length),
+      judged.filter(({ professionalControls }) => professionalControls?.length),
       (count, { id }): Finding => ({
         severity: "critical",
         title: "Prima nota con casi fiscali speciali",

@@ -27,7 +27,8 @@ test("everybody's load is what he was given, heavier when it is due, and what wa
       card({ status: "archived" }),
       card({ status: "cancelled" }),
       card({ assignee: "cliente", dueDate: "2026-05-31" }),
-      card({ assignee: "nessuno", assignedUserId: "manager" }),
+      // One that was given by name waits for nobody else, whatever his role.
+      card({ assignedUserId: "manager" }),
       card({ assignee: "nessuno" }),
     ],
     studioClosureTasks: [task({ companyId: "gamma" }), task({}), task({ status: "completata" })],
