@@ -23,15 +23,27 @@ const counterparty = (kind: Counterparty["kind"], denominazione: string) =>
 const people = [counterparty("cliente", "Xcliente"), counterparty("fornitore", "Xfornitore")];
 const own = { id: "own", ragioneSociale: "Propria" } as Company;
 const clients = [own, { id: "client", ragioneSociale: "Xazienda" } as Company];
-const known: Known = { companies: [own], partiesOf: () => [people], documentsCalled: () => [] };
+export const known: Known = { companies: [own], partiesOf: () => [people], documentsCalled: () => [] };
 
 const usual = { what: "text", ask: "amount", per: "-", first: "-", kind: "-", against: "none" } as const;
 
+interface Lesson {
+  sign: string;
+  questions: string[];
+  /** What they ask for. */
+  written: string;
+}
+
+export function lessonIn(line: string): Lesson | undefined {
+  const [, sign, questions = "", written = ""] = /^([=>+]) (.*)\| (.+)$/.exec(line) ?? [];
+  return sign ? { sign, questions: questions.split(" / ").filter((one) => one.trim()), written } : undefined;
+}
+
 /** "Sales/open when party=spoken": what isn't written is as the words have it, or not there; "?" is unknown. */
-function labelsOf(written: string): Labels {
+export function labelsOf(written: string): Labels {
   const [what, ...others] = written.trim().split(" ");
   if (what!.startsWith("text=") || what === "text" || what === "elsewhere") {
-    const text = written.trim().slice(5);
+    const [, text] = /^text=(.+)$/.exec(written.trim()) ?? [];
     return { what: what === "elsewhere" ? what : "text", ...(text && { text }) };
   }
   const labels: Labels = { ...usual, what: [...what!.split("/"), "-", "-"].slice(0, 3).join("/") };
@@ -122,12 +134,13 @@ export function examplesIn(text: string, language: Words, talks: Talks = { own: 
   let [first, last]: Before[] = [{}, {}];
   for (const line of text.split("\n")) {
     if (line.startsWith("@")) isOfFirm = line === "@studio";
-    const [, sign, questions, written] = /^([=>+]) (.*)\| (.+)$/.exec(line) ?? [];
-    if (!sign) continue;
+    const lesson = lessonIn(line);
+    if (!lesson) continue;
+    const { sign, questions, written } = lesson;
     const before = sign === "=" ? {} : sign === "+" ? first! : last!;
-    const labels = labelsOf(written!);
+    const labels = labelsOf(written);
     const said: Labels = {};
-    for (const question of questions!.split(" / ").filter((one) => one.trim())) {
+    for (const question of questions) {
       const sentence = sentenceOf(question, isOfFirm ? { ...known, companies: clients } : known, language);
       const all = allOf(labels, sentence, language.lexicon.things);
       for (const part of ["party", "company", "document", "matter", "time"] as const)

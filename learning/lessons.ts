@@ -12,7 +12,9 @@ export const installation = { resourcesDir: "resources" } as Installation;
 interface Lessons {
   /** Conversations, as `examples.ts` has them. */
   texts: string[];
-  /** Tells whether a net was taught from just these. */
+  /** The texts that they may ask for. */
+  sections: string[];
+  /** Tells whether a net was taught from just these, in whatever order. */
   mark: string;
 }
 
@@ -23,13 +25,16 @@ export async function readLessons(): Promise<Lessons> {
   const sections = await allSections(installation);
   const texts = [
     ...talks,
-    ...sections.map(({ id, questions: own }) => own.map((one) => `= ${one} | text=${id}`).join("\n")),
+    ...sections
+      .filter(({ questions: own }) => own.length > 0)
+      .map(({ id, questions: own }) => own.map((one) => `= ${one} | text=${id}`).join("\n")),
   ];
   const words = await readFile("resources/ai-reading/words.txt", "utf8");
   return {
     texts,
+    sections: sections.map(({ id }) => id),
     mark: createHash("sha256")
-      .update([...texts, words].join("\n"))
+      .update([...texts.toSorted(), words].join("\n"))
       .digest("hex")
       .slice(0, 16),
   };

@@ -84,6 +84,24 @@ export function train(
       moved[at]! += slope * slope;
       values[at]! -= (step * slope) / Math.sqrt(moved[at]!);
     };
+    /** Moves one row of weights by what came in, and tells that how it should have been. */
+    const learn = (
+      { values, moved }: Learnt,
+      row: number,
+      input: Float32Array,
+      slope: number,
+      ofInput: Float32Array,
+    ) => {
+      const { length } = input;
+      for (let from = 0, at = row * length; from < length; from++, at++) {
+        const own = slope * input[from]!;
+        const value = values[at]!;
+        const all = moved[at]! + own * own;
+        ofInput[from]! += slope * value;
+        moved[at] = all;
+        values[at] = value - (step * own) / Math.sqrt(moved[at]!);
+      }
+    };
     let missed = 0;
     for (const { places, right } of lessons) {
       const looked = places.filter(() => chance() >= leftOut);
@@ -103,10 +121,7 @@ export function train(
           for (let other = 0; other < shares.length; other++) {
             const slope = shares[other]! - (other === label ? 1 : 0);
             if (Math.abs(slope) < 0.002) continue;
-            for (let at = 0; at < inner.length; at++) {
-              ofInner[at]! += slope * weights.values[other * inner.length + at]!;
-              move(weights, other * inner.length + at, slope * inner[at]!);
-            }
+            learn(weights, other, inner, slope, ofInner);
             move(own, other, slope);
           }
         }
@@ -114,10 +129,7 @@ export function train(
         for (let to = 0; to < size; to++) {
           const slope = ofInner[size + to]! * (1 - inner[size + to]! ** 2);
           if (Math.abs(slope) < 1e-5) continue;
-          for (let from = 0; from < size; from++) {
-            ofSum[from]! += slope * layer.values[to * size + from]!;
-            move(layer, to * size + from, slope * sum[from]!);
-          }
+          learn(layer, to, sum, slope, ofSum);
           move(layerBias, to, slope);
           if (rows !== undefined) move(ofRows, rows * size + to, slope);
         }

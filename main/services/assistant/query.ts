@@ -2,56 +2,62 @@
 // and one executor runs it over rows of one shape.
 
 /** What is looked at. Several kinds are added up; "result" is sales less purchases. */
-export type RowKind =
-  | "sales"
-  | "purchases"
-  | "taxes"
-  | "collections"
-  | "payments"
-  | "result"
-  | "money"
-  | "work"
-  | "requests"
-  | "companies"
-  | "parties"
-  | "reminders"
-  | "assets"
-  | "journal";
+export const rowKinds = [
+  "sales",
+  "purchases",
+  "taxes",
+  "collections",
+  "payments",
+  "result",
+  "money",
+  "work",
+  "requests",
+  "companies",
+  "parties",
+  "reminders",
+  "assets",
+  "journal",
+] as const;
+export type RowKind = (typeof rowKinds)[number];
 
 /**
  * "missing" is what proves a payment, a paper that the firm waits for, or what isn't in a register; of sales, purchases and
  * collections with a group whoever has none then. "inTime" and "delayed" are told by the days, paid or not.
  */
-export type RowState =
-  | "open"
-  | "late"
-  | "paid"
+export const rowStates = [
+  "open",
+  "late",
+  "paid",
   /** Something was paid of what is still open. */
-  | "inPart"
-  | "inTime"
-  | "delayed"
-  | "draft"
-  | "unsent"
-  | "sent"
-  | "refused"
-  | "unposted"
-  | "posted"
-  | "done"
+  "inPart",
+  "inTime",
+  "delayed",
+  "draft",
+  "unsent",
+  "sent",
+  "refused",
+  "unposted",
+  "posted",
+  "done",
   /** A client's paper that nobody of the firm has looked at yet. */
-  | "toCheck"
-  | "missing";
+  "toCheck",
+  "missing",
+] as const;
+export type RowState = (typeof rowStates)[number];
 
 /** What tells the rows of one source apart; a row may be of several kinds. */
-export type Kind =
-  | ("invoice" | "creditNote" | "debitNote" | "receipt")
+export const kinds = [
+  ...(["invoice", "creditNote", "debitNote", "receipt"] as const),
   /** "f24" is whatever is paid with that form, "duty" what is only to be handed in. */
-  | ("f24" | "duty" | "iva" | "ritenute" | "inps" | "inail" | "irpef" | "ires" | "irap" | "tributi_locali")
-  | ("lipe" | "cu" | "iva_annuale" | "redditi" | "770" | "bilancio")
-  | ("closure" | "card")
-  | ("bank" | "cash")
-  | ("customer" | "supplier")
-  | ("revenue" | "cost")
-  | ("dipendenti" | "mensile" | "trimestrale" | "ordinaria" | "semplificata" | "forfettario");
+  ...(["f24", "duty", "iva", "ritenute", "inps", "inail", "irpef", "ires", "irap", "tributi_locali"] as const),
+  ...(["lipe", "cu", "iva_annuale", "redditi", "770", "bilancio"] as const),
+  ...(["closure", "card"] as const),
+  ...(["bank", "cash"] as const),
+  ...(["customer", "supplier"] as const),
+  ...(["revenue", "cost"] as const),
+  ...(["dipendenti", "mensile", "trimestrale", "ordinaria", "semplificata", "forfettario"] as const),
+] as const;
+export type Kind = (typeof kinds)[number];
 
 /** What is the same with those from whom one buys as with those to whom one sells. */
 export const otherSide: Partial<Record<RowKind, RowKind>> = {
@@ -104,6 +110,10 @@ export interface Named extends QueryFilter {
   period?: string[];
 }
 
+export const asks = ["amount", "number", "whether", "when", "why", "average", "overview"] as const;
+export const rowValues = ["vat", "credit", "lateCost", "days", "withheld", "share"] as const;
+export const groups = ["party", "company", "day", "week", "month", "quarter", "year", "account"] as const;
+
 export interface Query {
   rows: RowKind[];
   only?: QueryFilter;
@@ -116,14 +126,14 @@ export interface Query {
   atLeast?: { amount?: number; days?: number };
   atMost?: { amount?: number; days?: number };
   /** What comes first in the answer; the rest is told beside it. An overview tells how somebody or a company stands. */
-  ask: "amount" | "number" | "whether" | "when" | "why" | "average" | "overview" | RowField[];
+  ask: (typeof asks)[number] | RowField[];
   /** Another amount than the usual one of the rows; "withheld" is what a customer has kept back for the State, "share" a part of all. */
-  value?: "vat" | "credit" | "lateCost" | "days" | "withheld" | "share";
+  value?: (typeof rowValues)[number];
   /** Asked why the money of a document isn't its total: the amounts that are held against each other, if any are. */
   amounts?: number[];
   /** The day on which what is late would be paid; else today. */
   paidOn?: string;
-  per?: "party" | "company" | "day" | "week" | "month" | "quarter" | "year" | "account";
+  per?: (typeof groups)[number];
   /**
    * "Il cliente con più fatture" is the first by their number. "Gli ultimi cinque incassi", "i primi tre clienti": how many
    * of them. "E il terzo?": how many come before him.
@@ -219,23 +229,25 @@ export interface RowPart {
 }
 
 /** What is told of a company, a customer or a supplier as it stands in the registers. */
-export type RowField =
-  | "pec"
-  | "email"
-  | "phone"
-  | "address"
-  | "vatNumber"
-  | "taxCode"
-  | "sdiCode"
-  | "iban"
-  | "ateco"
-  | "regime"
-  | "vatRhythm"
-  | "account"
-  | "party"
-  | "number"
+export const rowFields = [
+  "pec",
+  "email",
+  "phone",
+  "address",
+  "vatNumber",
+  "taxCode",
+  "sdiCode",
+  "iban",
+  "ateco",
+  "regime",
+  "vatRhythm",
+  "account",
+  "party",
+  "number",
   /** What a document was for. */
-  | "purpose"
-  | "date"
+  "purpose",
+  "date",
   /** Of whatever falls due. */
-  | "dueDate";
+  "dueDate",
+] as const;
+export type RowField = (typeof rowFields)[number];

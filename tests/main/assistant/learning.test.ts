@@ -1,12 +1,54 @@
 import { readFile } from "node:fs/promises";
-import { expect, test } from "vitest";
-import { readLessons } from "../../../learning/lessons";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { unknownLabels } from "../../../learning/labels";
+import { installation, readLessons } from "../../../learning/lessons";
+import { sampleOf } from "../../../learning/sample";
 import { train } from "../../../learning/train";
+import { wordsOf } from "../../../main/services/assistant/reading/language";
 import { guess, pack, unpack } from "../../../main/services/assistant/reading/net";
 
-test("what was learnt is from today's lessons: after a change `npm run learn` learns them anew", async () => {
-  const { mark } = await readLessons();
-  expect(unpack(await readFile("resources/ai-reading/net.bin")).mark).toBe(mark);
+describe("what was learnt", async () => {
+  const net = unpack(await readFile("resources/ai-reading/net.bin"));
+  const { texts, sections, mark } = await readLessons();
+  const language = await wordsOf(installation, net.words);
+
+  test("is from today's lessons: after a change `npm run learn` learns them anew", () => {
+    expect(net.mark).toBe(mark);
+  });
+
+  test("asks for nothing that isn't there, nor does any lesson", () => {
+    expect(unknownLabels(texts, language, sections)).toEqual([]);
+    expect(net.labels.text.filter((id) => id !== "again" && !sections.includes(id))).toEqual([]);
+  });
+
+  test("is read as it was taught: once many questions are looked at otherwise, `npm run learn` learns anew", () => {
+    vi.useFakeTimers({ now: new Date(`${net.taughtOn}T12:00:00Z`), toFake: ["Date"] });
+    onTestFinished(() => void vi.useRealTimers());
+    const now = sampleOf(texts, language);
+    const taught = Object.entries(net.sample!);
+    const otherwise = taught.filter(([question, mark]) => now[question] !== mark).map(([question]) => question);
+    expect(taught.length).toBeGreaterThan(100);
+    // A rule for one word more changes a few.
+    expect(otherwise.length, otherwise.join("; ")).toBeLessThan(taught.length / 30);
+  });
+
+  test.each([
+    ["sales/open when party=spoken", true],
+    ["purchases+taxes/late per=month first=most-amount+1 time=?", true],
+    ["text=again", true],
+    ["elsewhere", true],
+    [`text=${sections[0]}`, true],
+    ["text=legge-iva/Un nome di prima", false],
+    ["sales/opne", false],
+    ["sales+taxs", false],
+    ["taxes/open whn", false],
+    ["taxes kind=iva+lipes", false],
+    ["collections tme=own", false],
+    ["collections time=yesterday", false],
+    ["collections party=xcliente", false],
+  ])("a lesson may ask for %j: %s", (written, isKnown) => {
+    expect(unknownLabels([`= domanda | ${written}`], language, sections)).toEqual(isKnown ? [] : [written]);
+  });
 });
 
 test("a net reads questions that it has never seen, and reads them alike from its file", () => {

@@ -13,6 +13,9 @@ export type Part = (typeof parts)[number];
 export interface Net {
   /** Of the lessons that it has learnt from. */
   mark?: string;
+  /** The day on which it has learnt, and what the code that reads questions made of some of them. */
+  taughtOn?: string;
+  sample?: Record<string, string>;
   size: number;
   /** How often the examples use a word. */
   words: readonly (readonly [string, number])[];
@@ -53,14 +56,21 @@ export function sumOf({ size, vectors, scale, bias }: Net, places: readonly numb
   return sum;
 }
 
+/** What one row of weights makes of numbers. */
+function weighed(weights: Float32Array, row: number, numbers: Float32Array): number {
+  const { length } = numbers;
+  let sum = 0;
+  for (let at = 0, from = row * length; at < length; at++, from++) sum += weights[from]! * numbers[at]!;
+  return sum;
+}
+
 /** The sum, and beside it what the layer makes of it. */
 export function throughLayer({ size, layer, layerBias, ofRows }: Net, sum: Float32Array, rows?: number): Float32Array {
   const both = new Float32Array(2 * size);
   both.set(sum);
   for (let to = 0; to < size; to++) {
-    let value = layerBias[to]! + (rows === undefined ? 0 : ofRows[rows * size + to]!);
-    for (let from = 0; from < size; from++) value += layer[to * size + from]! * sum[from]!;
-    both[size + to] = Math.tanh(value);
+    const own = layerBias[to]! + (rows === undefined ? 0 : ofRows[rows * size + to]!);
+    both[size + to] = Math.tanh(own + weighed(layer, to, sum));
   }
   return both;
 }
@@ -70,7 +80,7 @@ export function sharesOf({ choices }: Net, part: Part, inner: Float32Array): Flo
   const shares = Float32Array.from(bias);
   let highest = -Infinity;
   for (let label = 0; label < shares.length; label++) {
-    for (let at = 0; at < inner.length; at++) shares[label]! += weights[label * inner.length + at]! * inner[at]!;
+    shares[label]! += weighed(weights, label, inner);
     highest = Math.max(highest, shares[label]!);
   }
   let all = 0;
@@ -98,14 +108,14 @@ export function guess(net: Net, found: readonly string[]): Guesses {
 
 // As a file: what it is made of in one line, then the vectors in bytes, then the rest.
 
-interface Head extends Pick<Net, "mark" | "size" | "words" | "labels" | "scale"> {
+interface Head extends Pick<Net, "mark" | "taughtOn" | "sample" | "size" | "words" | "labels" | "scale"> {
   features: string[];
 }
 
-export function pack({ mark, size, words, labels, features, vectors, scale, ...rest }: Net): Buffer {
-  const head: Head = { mark, size, words, labels, scale, features: [...features.keys()] };
+export function pack({ features, vectors, ...net }: Net): Buffer {
+  const { bias, layer, layerBias, ofRows, choices, ...known } = net;
+  const head: Head = { ...known, features: [...features.keys()] };
   const text = Buffer.from(`${JSON.stringify(head)}\n`);
-  const { bias, layer, layerBias, ofRows, choices } = rest;
   const numbers = [
     bias,
     layer,

@@ -11,6 +11,7 @@ import {
   type QueryFilter,
   type RowField,
   type RowKind,
+  rowFields,
 } from "../query";
 import type { LatePayment } from "./asked";
 import type { Lexicon } from "./lexicon";
@@ -83,7 +84,7 @@ function timesIn({ past, due, plain }: Sentence, { query, named }: Spoken): Valu
 }
 
 /** What a time is held against; without one it is this year. */
-function othersOf({ past }: Sentence, time: Query["time"], { query }: Spoken): Values<Query["against"]> {
+export function othersOf({ past }: Sentence, time: Query["time"], { query }: Spoken): Values<Query["against"]> {
   const { comparedWith, isGuess } = past ?? {};
   const [first = around(todayUtc(), "anno"), ...others] = time?.periods ?? [];
   const period = { from: first.from, to: others.at(-1)?.to ?? first.to };
@@ -252,11 +253,7 @@ export function othersThan(choices: Choices, least: number): Choices[] {
     .map((one) => one.choices);
 }
 
-const fields = new Set<string>(
-  "pec email phone address vatNumber taxCode sdiCode iban ateco regime vatRhythm account party number purpose date dueDate".split(
-    " ",
-  ),
-);
+const fields = new Set<string>(rowFields);
 
 /** "Number" is how many there are, "numberOf" the number of a document. */
 function askOf(label: string): Query["ask"] {
