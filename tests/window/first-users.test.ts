@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { DesktopBridge } from "../../shared/contracts";
-import { addUser, administrator, enter, passFirstNotices, signIn, startApplication } from "./application";
+import { addUser, administrator, enter, fillIn, passFirstNotices, signIn, startApplication } from "./application";
 
 declare const telvara: DesktopBridge;
 
@@ -20,6 +20,17 @@ test("from the first start to the second user", async () => {
 
   await signIn(application);
   await page.getByRole("navigation", { name: "Navigazione principale" }).waitFor();
+  // Of the company that the installation has invented nothing is left behind.
+  const company = { ragioneSociale: "Officina Rossi S.r.l.", partitaIva: "07643520567" };
+  await page.getByRole("button", { name: "+ Nuova azienda" }).click();
+  await fillIn(page.getByRole("dialog"), {
+    "Ragione sociale": company.ragioneSociale,
+    "Partita IVA": company.partitaIva,
+  });
+  await page.getByRole("button", { name: "Crea pre-anagrafica" }).click();
+  await page.getByText("Dati di Officina Rossi S.r.l. salvati.").waitFor();
+  const companies = await page.evaluate(() => telvara.query("companies.list"));
+  expect(companies).toMatchObject([{ id: "company-initial", ...company }]);
   await addUser(page, { ...colleague, fullName: "Una Collega", roleId: "role-operator" });
 
   // A reload forgets the session, not the address that was to be remembered.
