@@ -52,7 +52,8 @@ export async function validateProfessionalCase(id: string): Promise<void> {
 /** An invoice is sent or written again, a tax is paid: no word does that. */
 async function openStep({ id, source, companyId, entityId, cycle, actionRequired }: ProfessionalCase): Promise<void> {
   if (source !== "invoice") {
-    return openViewForClient("cash", { companyId, ...placeOfPayment(id.replace(/^deadline:/, ""), entityId) });
+    const place = entityId ? { complete: entityId } : placeOfPayment(id.replace(/^deadline:/, ""));
+    return openViewForClient("cash", { companyId, ...place });
   }
   await openViewForClient("invoices", {
     companyId,

@@ -71,22 +71,29 @@ export function renderF24List(id: string, items: F24OperationalItem[], empty: Ma
   });
 }
 
-/** Completes the form with which it is paid; while there is none, opens an empty one for its tax. */
-function documentButton({ companyId, cashDocumentId, pays }: F24OperationalItem, label: string) {
-  const place = cashDocumentId ? html`data-complete="${cashDocumentId}"` : html`data-filter="f24" ${taxOf(pays)}`;
-  return clientViewButton("cash", companyId, label, place);
-}
-
-function taxOf(pays: F24OperationalItem["pays"]): Markup {
-  return html`data-tax="${pays?.tax}" data-period="${pays?.period}"`;
+/** Where the form with which it is paid is completed; while there is none, an empty one for its tax. */
+function placeOfForm({ cashDocumentId, pays }: F24OperationalItem): Arguments {
+  return cashDocumentId ? { complete: cashDocumentId } : { filter: "f24", ...pays };
 }
 
 /** A form that was prepared, but not paid by its day, asks for less than is due by now. */
-function latePaymentButton({ companyId, status, dueDate, cashDocumentId, pays }: F24OperationalItem): Content {
+function placeOfLatePayment({ status, dueDate, cashDocumentId, pays }: F24OperationalItem): Arguments | undefined {
   const isLate = cashDocumentId && pays && status === "bloccato" && dueDate < todayUtc();
-  return (
-    isLate && clientViewButton("cash", companyId, "Calcola ravvedimento", html`data-tab="latePayments" ${taxOf(pays)}`)
-  );
+  return isLate ? { tab: "latePayments", ...pays } : undefined;
+}
+
+function placeButton({ companyId }: F24OperationalItem, label: string, place: Arguments): Content {
+  const data = Object.entries(place).map(([name, value]) => html`data-${name}="${value}" `);
+  return clientViewButton("cash", companyId, label, html`${data}`);
+}
+
+function documentButton(item: F24OperationalItem, label: string): Content {
+  return placeButton(item, label, placeOfForm(item));
+}
+
+function latePaymentButton(item: F24OperationalItem): Content {
+  const place = placeOfLatePayment(item);
+  return place && placeButton(item, "Calcola ravvedimento", place);
 }
 
 const byDeadline = remembered(
@@ -103,10 +110,10 @@ export function paymentButton(deadlineId: string, label: string): Content {
   return item && (latePaymentButton(item) || documentButton(item, label));
 }
 
-/** Where the form is that pays a deadline, or a new one for its tax. */
-export function placeOfPayment(deadlineId: string, formId?: string): Arguments {
-  const { cashDocumentId = formId, pays } = paymentOf(deadlineId) ?? {};
-  return cashDocumentId ? { complete: cashDocumentId } : { filter: "f24", tax: pays?.tax, period: pays?.period };
+/** Where `paymentButton` leads. */
+export function placeOfPayment(deadlineId: string): Arguments {
+  const item = paymentOf(deadlineId);
+  return item ? (placeOfLatePayment(item) ?? placeOfForm(item)) : { filter: "f24" };
 }
 
 /** What comes next for a fiscal deadline, and its amount: once there is the form that pays it, that says so. */

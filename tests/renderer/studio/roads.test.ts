@@ -81,6 +81,31 @@ test("a sale that waits for its sending is not validated: its user is led to it 
   expect(await page.getByLabel("Seleziona il cliente su cui lavorare").inputValue()).toBe("");
 });
 
+test("a refused invoice is written again, or is of no concern any more in any list", async () => {
+  const refused = { companyId: "c02", state: "scartata", sdiState: "scartata", refusedAt: "2026-03-10" } as const;
+  const { app, page } = await openStudio(2, [
+    { ...refused, id: "refused", number: "8" },
+    { companyId: "c02", id: "other" },
+  ]);
+  const found = rows(page).filter({ hasText: "Fattura 8/2026" });
+  await found.getByText("Fattura 8/2026").click();
+  await page.getByRole("button", { name: "Vai alla sostituta" }).click();
+  await page.getByText("Scrivi la fattura che sostituisce quella scartata").waitFor();
+  await page.locator('tr[aria-selected="true"]').filter({ hasText: "8/2026" }).waitFor();
+  expect(app.data.professionalNotes).toEqual([]);
+  await page.getByRole("button", { name: "Torna alla pagina precedente" }).click();
+  await found.getByRole("button", { name: "Non rilevante" }).click();
+  await found.getByText("fatto").waitFor();
+  const refusals = async () => {
+    const { items } = await app.ask("studio", "work.today");
+    return items.filter(({ title }) => title.includes("scarto")).length;
+  };
+  expect(await refusals()).toBe(0);
+  await found.getByRole("button", { name: "Ripristina" }).click();
+  await found.getByRole("button", { name: "Non rilevante" }).waitFor();
+  expect(await refusals()).toBe(1);
+});
+
 test("a client is asked once for the document that a case needs", async () => {
   const bill = { companyId: "c01", type: "TD01", sdiState: "consegnata" } as const;
   const { app, page } = await openStudio(2, [
