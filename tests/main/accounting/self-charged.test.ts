@@ -223,6 +223,19 @@ test("documents that are written here come to what they are worth", async () => 
       },
       { vat: [132, 132], cost: 600, open: ["1/2026 600"], journal: journalOf(600) },
     ]),
+    ...[false, true].map((hasNote): (typeof cases)[number] => [
+      `a credit with TD16, ${hasNote ? "beside" : "without"} the supplier's own note`,
+      office(),
+      async (app) => {
+        const relatedInvoiceId = await take(app, invoice, { customer: realCompany().partitaIva });
+        const { customerId } = app.data.invoices[0]!;
+        await write(app, { type: "TD16", customerId, relatedInvoiceId }, 1000);
+        const note = { type: "TD04", number: "N3", amount: 150, names: "F1" };
+        if (hasNote) await take(app, note, { customer: realCompany().partitaIva });
+        await write(app, { type: "TD16", customerId, relatedInvoiceId }, -150);
+      },
+      { vat: [187, 187], cost: 850, open: ["F1/2026 850"], journal: journalOf(850) },
+    ]),
     [
       "a gift",
       office(),
@@ -266,11 +279,34 @@ test("nobody is asked to pay for a gift, whether it was written here, elsewhere 
     lines: [{ id: "l1", description: "Vino", quantity: 1, unitPrice: 100, vatRate: 22 }],
   };
   const amounts = { imponibile: 100, imposta: 22, totale: 122, amountDue: 122, companyId, id: invoiceId };
-  const archive = migrateSnapshot({ ...office().data, invoices: [storedInvoice({ ...earlier, ...amounts })] });
-  const reopened = application(archive);
+  const stored = storedInvoice({ ...earlier, ...amounts });
+  const reopened = application(migrateSnapshot({ ...office().data, invoices: [stored] }));
   await expect(remind(reopened)).rejects.toThrow("nessuno lo deve pagare");
   await reopened.command("platform", "invoice.postAccounting", { invoiceId });
   expect(await views(reopened)).toEqual(gift);
+
+  // What it has posted as a sale stays in the journal until somebody takes it back, as the checks advise.
+  const asSale = [122, -100, -22].map((amount, place) => ({
+    id: `l${place}`,
+    accountCode: ["120.001", "705.002", "260.001"][place]!,
+    description: "Vino",
+    debit: Math.max(0, amount),
+    credit: Math.max(0, -amount),
+  }));
+  const entry = { cause: "FATTURA_ATTIVA", description: "Vino", origin: "fattura", status: "validata" } as const;
+  const posting = { id: "m1", companyId, invoiceId, sequenceNumber: 1, date: day(5), createdAt: day(5), lines: asSale };
+  const posted = application(
+    migrateSnapshot({
+      ...office().data,
+      invoices: [{ ...stored, accountingMovementId: "m1" }],
+      movements: [{ ...entry, ...posting }],
+    }),
+  );
+  const { issues } = await posted.ask("platform", "audit.report");
+  expect(issues).toContainEqual(expect.objectContaining({ title: "Movimento non coerente con fattura" }));
+  await posted.command("platform", "accounting.reverseMovement", { movementId: "m1" });
+  await posted.command("platform", "invoice.postAccounting", { invoiceId });
+  expect(await views(posted)).toEqual(gift);
 });
 
 test("an integration that names no invoice is linked by hand, and its cost counts once", async () => {
@@ -325,8 +361,11 @@ test("what was collected on a refused invoice stays open until the one in its pl
   expect([await open(), await page()]).toEqual([["1/2026 -500"], [-500, 0]]);
   await app.command("platform", "invoice.issue", { invoiceId: id });
   expect(await open()).toEqual(["1/2026 -500"]);
+  const refund = { invoiceId: id, amount: 200, date: day(26), accountCode: "100.001" };
+  await app.command("platform", "accounting.settleInvoice", refund);
+  expect(await open()).toEqual(["1/2026 -300"]);
   await app.command("platform", "invoice.exportXml", { invoiceId: id });
-  expect([await open(), await page()]).toEqual([["1/2026 720"], [720, 0]]);
+  expect([await open(), await page()]).toEqual([["1/2026 920"], [920, 0]]);
 });
 
 test("under the flat rate only sales with VAT speak against the regime", async () => {

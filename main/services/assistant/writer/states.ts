@@ -16,9 +16,9 @@ export const toPay: ReadonlySet<RowKind> = new Set(["purchases", "taxes"]);
 
 export const toBeBilled: ReadonlySet<RowKind> = new Set(["sales", "purchases"]);
 
-/** Drafts and what wasn't sent or was refused. */
+/** Drafts and what wasn't sent or was refused. What adds VAT alone was issued, and nothing is open of it. */
 export function unissuedIn({ apart }: Found): Row[] {
-  return apart.filter(({ rows }) => rows !== "taxes" && rows !== "work");
+  return apart.filter((row) => row.rows !== "taxes" && row.rows !== "work" && !isPaid(row));
 }
 
 /** With drafts and what wasn't sent, the newest first. */
