@@ -232,9 +232,9 @@ export function amountOnAccount(invoice: Invoice): number {
 
 /** Said of an imported document that asks for more than it charges. */
 export function overaskedPayment(invoice: Invoice): string | undefined {
-  const { statedPayment = 0 } = invoice;
+  const { statedPayment } = invoice;
   const payable = invoicePayableAmount(invoice);
-  if (statedPayment <= payable) return undefined;
+  if (!statedPayment || statedPayment <= payable) return undefined;
   return `Il documento chiede di pagare ${formatEuro(statedPayment)}, ma ne addebita ${formatEuro(payable)}: conta questo importo. Il resto puo essere un saldo precedente, o la stessa somma indicata per piu banche.`;
 }
 

@@ -210,7 +210,7 @@ function showBreakdown(form: HTMLFormElement, lines: Omit<InvoiceLine, "id">[]):
   );
   const rows = [...groups].map(([label, group]) => {
     const vat = sumMoney(group, invoiceLineVat);
-    const tax = vat > 0 ? `, imposta ${formatEuro(vat)}` : "";
+    const tax = vat !== 0 ? `, imposta ${formatEuro(vat)}` : "";
     return html`<li><strong>${label}</strong> imponibile ${formatEuro(sumMoney(group, invoiceLineTaxable))}${tax}</li>`;
   });
   merge(form.querySelector<HTMLElement>("[data-vat-breakdown]")!, parse(html`${rows}`));

@@ -73,7 +73,8 @@ async function take(app: Application, { type = "TD01", number, amount, names }: 
   const nature = type.startsWith("TD1") ? undefined : "N6.3";
   const lines: [number, number][] = [[amount, vat]];
   const xml = receivedXml({ type, number, date, related: named, lines, nature, ...parts });
-  const { id: invoiceId } = await app.command("accountant", "invoice.importXml", { xml });
+  const { id: invoiceId, remarks } = await app.command("accountant", "invoice.importXml", { xml });
+  expect(remarks).toEqual([]);
   await app.command("accountant", "invoice.postAccounting", { invoiceId });
   return invoiceId;
 }
