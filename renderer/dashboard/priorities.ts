@@ -78,6 +78,7 @@ const originals: CashLedgerDocument["type"][] = ["f24", "scontrino", "estratto_c
 
 const invoiceFacts = remembered((invoices: Invoice[], companies: Company[], today: string) => {
   const sales = invoices.filter(({ cycle }) => cycle === "attiva");
+  const isPurchase = ({ cycle, withdrawal }: Invoice) => cycle === "passiva" && !withdrawal;
   const undelivered = sales.filter(
     (invoice) => !["bozza", "archiviata"].includes(invoice.state) && isUndelivered(invoice),
   );
@@ -85,9 +86,9 @@ const invoiceFacts = remembered((invoices: Invoice[], companies: Company[], toda
     unposted: invoicesToPost(sales, companies).filter(({ sdiState }) => sdiState === "consegnata").length,
     undelivered: undelivered.length,
     late: undelivered.some(({ dueDate }) => dueDate < today),
-    purchases: invoices.length - sales.length,
-    withoutPurchases: [...groupBy(invoices, ({ companyId }) => companyId).values()].filter((ofCompany) =>
-      ofCompany.every(({ cycle }) => cycle === "attiva"),
+    purchases: invoices.filter(isPurchase).length,
+    withoutPurchases: [...groupBy(invoices, ({ companyId }) => companyId).values()].filter(
+      (ofCompany) => !ofCompany.some(isPurchase),
     ).length,
   };
 });

@@ -1,8 +1,10 @@
 import type { Company, FileAttachment, Invoice, StudioDocumentRequest } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
+import { isReplaced } from "../../../shared/invoices";
 import { ifAny } from "../../../shared/lists";
 import { isDocumentSettled, isHandedIn } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
+import { isFollowed } from "../../../shared/vat";
 import { judgedDocuments } from "../cash/risk";
 import { currentPeriod } from "../common/activity";
 import { hasAttachment } from "../common/attachments";
@@ -33,7 +35,9 @@ export const checkStudioQueue: Check = (data, company) => {
       }),
     ),
     ...ifAny(
-      invoices.filter((invoice) => isComplex(invoice) && !isJudged(data, invoiceToJudge(data, invoice))),
+      invoices
+        .filter((invoice) => isComplex(invoice) && !isReplaced(invoice) && isFollowed(company, invoice))
+        .filter((invoice) => !isJudged(data, invoiceToJudge(data, invoice))),
       (count, { id }): Finding => ({
         severity: "critical",
         title: "Fatture complesse in coda",

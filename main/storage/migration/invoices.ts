@@ -68,9 +68,8 @@ function installmentPlan(invoice: Invoice): InvoiceInstallment[] {
 export function completeReplacements(invoices: Invoice[]): Invoice[] {
   const known = recordsById(invoices);
   return updateAll(invoices, (invoice) => {
-    const { replacesInvoiceId, refusedAt, sdiState } = invoice;
-    const refused = refusedAt || sdiState !== "non_inviata" ? undefined : known.get(replacesInvoiceId);
-    return refused ? { ...invoice, refusedAt: refused.refusedAt ?? refused.updatedAt } : invoice;
+    const refused = invoice.sdiState === "non_inviata" && known.get(invoice.replacesInvoiceId);
+    return refused ? withDefaults(invoice, { refusedAt: refused.refusedAt ?? refused.updatedAt }) : invoice;
   });
 }
 

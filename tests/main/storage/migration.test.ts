@@ -12,6 +12,7 @@ import {
   type Snapshot,
   settingsKeys,
 } from "../../../shared/contracts";
+import { lastDayToSend } from "../../../shared/invoices";
 import { application, office } from "../../support/requests";
 
 /** Records as an older version left them. */
@@ -204,6 +205,15 @@ test("what integrates a purchase is no sale, unless it stands in the journal as 
     { cycle: "attiva", amountDue: 122, installments: [{ amount: 122 }] },
   ]);
   expect(migrateSnapshot(document)).toBe(document);
+});
+
+test("what replaces a refused invoice knows by when that has to be sent", () => {
+  const refused = { id: "old", state: "archiviata", sdiState: "scartata", updatedAt: "2026-03-10T09:00:00.000Z" };
+  const next = { id: "new", state: "bozza", sdiState: "non_inviata", replacesInvoiceId: "old" };
+  const lastDay = (...invoices: OldRecord[]) => lastDayToSend(migrated({ invoices }).invoices[0]!);
+  expect(lastDay(next, { ...refused, refusedAt: "2026-03-08T09:00:00.000Z" })).toBe("2026-03-13");
+  expect(lastDay(next, refused)).toBe("2026-03-15");
+  expect(lastDay(next, { ...refused, updatedAt: undefined })).toBeUndefined();
 });
 
 test("a line names a VAT nature exactly when its rate is 0", () => {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { acknowledgeNormativeRadar, companyRadar } from "../../../main/services/studio/radar";
-import type { ManualFiscalDeadline, ProfessionalNote, Snapshot } from "../../../shared/contracts";
+import type { Invoice, ManualFiscalDeadline, ProfessionalNote, Snapshot } from "../../../shared/contracts";
 import { invoice, keeping } from "../../support/books";
 import { firmOn, partner } from "../../support/firm";
 
@@ -113,5 +113,13 @@ test("what was dismissed comes back with a new cause, and only then", () => {
   archive.change((draft) => draft.invoices.pop(), undefined);
   expect(statusNow()).toBe("non_applicabile");
   refused("third");
+  expect(statusNow()).toBe("nuovo");
+  // Nor is one refused that was only waiting then.
+  const change = (parts: Partial<Invoice>) =>
+    archive.change((draft) => Object.assign(draft.invoices.at(-1)!, parts), undefined);
+  change({ state: "emessa", sdiState: "non_inviata" });
+  archive.change(acknowledgeNormativeRadar, { impactId, status: "non_applicabile" }, partner);
+  expect(statusNow()).toBe("non_applicabile");
+  change({ state: "scartata", sdiState: "scartata" });
   expect(statusNow()).toBe("nuovo");
 });
