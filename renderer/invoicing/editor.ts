@@ -340,10 +340,10 @@ function renderLines(origin: Invoice | undefined): Markup {
   return panel({
     title: "Righe fattura",
     description: "Prezzo e trattamento IVA sono indipendenti per ciascun articolo o servizio.",
-    tools: html`<button type="button" class="button small" data-action="invoice-add-line" data-entries="lines">${icon("plus")}Aggiungi riga</button>`,
     content: html`
       ${entries({ name: "lines", one: "riga", least: 1, rows: initialEditorLines(origin).map(renderInvoiceLine) })}
       <footer class="panel-foot">
+        <button type="button" class="button small" data-action="invoice-add-line" data-entries="lines">${icon("plus")}Aggiungi riga</button>
         <ul data-vat-breakdown></ul>
         ${totals({
           Righe: output("lineCount"),

@@ -7,7 +7,7 @@ import { appState, ifLoaded } from "../records/state";
 import { clientViewButton } from "../shell/books";
 import { list } from "../shell/lists";
 import type { Detail } from "../shell/registry";
-import { type Column, facts, iconButton, pill, renderInfoField, type Tone, twoLines } from "../ui/components";
+import { type Column, facts, iconButton, pill, renderInfoField, twoLines } from "../ui/components";
 import { humanizeCode } from "../ui/format";
 import { type Content, html, type Markup } from "../ui/html";
 import { isBacklogCase, renderBacklog } from "./backlog";
@@ -28,12 +28,13 @@ export function caseKind({ source }: ProfessionalCase): string {
   return kindLabels[source];
 }
 
-const stages: Record<ProfessionalCase["actionRequired"], [tone: Tone, label: string]> = {
-  validazione: ["red", "validazione"],
-  integrazione: ["amber", "documenti"],
-  registrazione: ["blue", "registrazione"],
-  invio: ["amber", "invio SDI"],
-  controllo: ["green", "controllo"],
+/** What comes next is plain text: the colour of a row says how urgent it is. */
+const stages: Record<ProfessionalCase["actionRequired"], string> = {
+  validazione: "validazione",
+  integrazione: "documenti",
+  registrazione: "registrazione",
+  invio: "invio SDI",
+  controllo: "controllo",
 };
 
 /** Leads to where the case is worked on: to the payment of a tax, as soon as the F24 forms have come. */
@@ -80,8 +81,8 @@ const columns: Column<ProfessionalCase>[] = [
   {
     title: "Stato",
     kind: "fit",
-    cell: ({ actionRequired }) => pill(...stages[actionRequired]),
-    order: ({ actionRequired }) => stages[actionRequired][1],
+    cell: ({ actionRequired }) => stages[actionRequired],
+    order: ({ actionRequired }) => stages[actionRequired],
     spare: true,
   },
   { title: "Impatto", cell: ({ impact }) => impact, order: ({ impact }) => impact, spare: true, wide: true },
@@ -156,7 +157,7 @@ export function renderProfessionalCase(id: string): Detail | undefined {
         ${amount !== undefined && renderInfoField("Importo", formatEuro(amount))}
         ${renderInfoField("Motivo", found.reason)}
         ${renderInfoField("Impatto", found.impact)}
-        ${renderInfoField("Azione richiesta", stages[actionRequired][1])}
+        ${renderInfoField("Azione richiesta", stages[actionRequired])}
         ${renderInfoField("Deve agire", actionRequired === "validazione" ? "Professionista" : "Studio")}
         ${dueDate && renderInfoField("Scadenza", formatDate(dueDate))}`)}
       ${renderCaseActions(found)}`,
