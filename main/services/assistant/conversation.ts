@@ -105,7 +105,8 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
 
   const read = understand(question, earlier, known, language);
   // "I numeri che vedo sono affidabili?" The check tells it where nothing else was understood.
-  const asked = !read.some(isUnderstood) && asksForCheck(question) ? [check] : read;
+  const isOfCheck = asksForCheck(question, read.some(isUnderstood));
+  const asked: Asked[] = isOfCheck ? [{ ...check, about: { company: companies.map(({ id }) => id) } }] : read;
   const reason = outsideScope(question, (word) =>
     context.customers.some(({ denominazione }) => holdsPhrase(normalizeQuestion(denominazione), word)),
   );
@@ -115,7 +116,7 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   const isNear = first?.is === "unsure" && first.understood !== undefined && first.words.length < 2;
   const isOwn = reason === "ambiguous" && (isOfSomebody || isPart || isNear || isOrder(first) || isOfAssistant(first));
   const isAside = isOfWeather(question) || (isPastime(question) && !asked.some(({ is }) => is === "query"));
-  if (reason && !isOwn && first !== check && (isAside || !asked.some(isUnderstood))) {
+  if (reason && !isOwn && !isOfCheck && (isAside || !asked.some(isUnderstood))) {
     const talk = reason === "ambiguous" ? talkWithin(question) : undefined;
     if (talk) return answerTalk(talk, context);
     if (isAside || reason !== "ambiguous" || !asked.some(isGuess)) return refusal(reason);

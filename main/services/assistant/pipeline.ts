@@ -193,18 +193,28 @@ async function toldBriefly(asked: Asked, setting: Setting): Promise<string> {
 
 /** "I calcoli sono corretti?" is answered by checking them; where they come from, and of what day a rule is, by the text. */
 const ofFigures = "limiti-responsabilita/Numeri, date e norme";
-export const check: Asked = { is: "section", section: ofFigures };
+export const check = { is: "section", section: ofFigures } as const;
 
 const asksWhence = (question: string) =>
   /\b(?:norm[ae]|legg[ei]|aliquot[ae]|aggiornat\w*|dove|invent\w*|stim[ae]\w*|prend\w*)\b/.test(
     normalizeQuestion(question),
   );
 
-export function asksForCheck(question: string): boolean {
+const figuresSaid = "(?:dati|numeri|cifre|importi|totali|conti|calcol\\w+|contabilita|prima nota)";
+const rightOrNot = "(?:corrett|giust|affidabil|attendibil|sbagliat|esatt|errat|quadra)\\w*";
+const isWhetherRight = new RegExp(
+  `^(?:\\w{1,3} )?${figuresSaid}\\b(?: \\w+){0,3} (?:(?:e|sono) )?(?:tutt[oi] )?${rightOrNot}$`,
+);
+const isOfFigures = new RegExp(`\\b${figuresSaid}\\b`);
+const isOfTruth = new RegExp(`\\b(?:${rightOrNot}|error\\w*)\\b`);
+
+/** What is understood as something else is so, unless it says nothing but that. */
+export function asksForCheck(question: string, isUnderstood: boolean): boolean {
   const asked = normalizeQuestion(question);
-  const isOfFigures = /\b(?:dati|numeri|cifre|importi|totali|conti|calcol\w+)\b/.test(asked);
-  const isOfTruth = /\b(?:corrett|giust|affidabil|attendibil|sbagliat|esatt|errat|error|quadra)\w*/.test(asked);
-  return isOfFigures && isOfTruth && !/^(?:come|dove|chi|perche|posso|quando|cosa)\b/.test(asked);
+  if (isUnderstood) return isWhetherRight.test(asked);
+  return (
+    isOfFigures.test(asked) && isOfTruth.test(asked) && !/^(?:come|dove|chi|perche|posso|quando|cosa)\b/.test(asked)
+  );
 }
 
 async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {

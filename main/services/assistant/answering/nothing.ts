@@ -88,7 +88,9 @@ const withoutWord: Instead = (query, { told, answer }) => {
   const { matter: [word, ...more] = [], things: _, ...besides } = query.only ?? {};
   const { party, company, document } = besides;
   const isOfRest = query.state === "open" || query.state === "late";
-  const isMeant = party || (more.length === 0 && (company || document || isOfRest));
+  // "Quante traduzioni ho venduto?" An invoice may call them otherwise: what was bought is booked by what it is.
+  const isSold = query.rows.every((kind) => kind === "sales" || kind === "collections");
+  const isMeant = party || isSold || (more.length === 0 && (company || document || isOfRest));
   if (!word || word === "acconto" || told.named.company?.length || !isMeant) return undefined;
   const whole = answer({ ...query, only: besides });
   if (whole.isEmpty) return undefined;

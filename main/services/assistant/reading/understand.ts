@@ -184,7 +184,7 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   const isOfThing = isOfTrade && values.matter.said && !likeliest.only?.matter && isThere(ofThing);
   const query = ofAll(isOfThing ? ofThing : likeliest, sentence, spoken);
   const { unread, before } = unreadIn(sentence, query, language);
-  const untold = untoldIn(sentence, query, language);
+  const untold = untoldIn(sentence, query);
   if (unread.length > 0 || what.sureness < sureOfRows) return { is: "unsure", understood: query, words: unread };
   const [text] = next.label === "text" ? textsIn(guesses, spoken) : [];
   // "L'IVA di settembre": what was owed, is open or was paid is the same. A document tells itself on which side it stands.
@@ -292,25 +292,24 @@ function unreadIn(
 const notStored =
   /\b(?:(?:in |con (?:il )?)?reverse charge|inversione contabile|(?:in )?contanti|(?:in |al )?nero|on ?line|(?:con )?(?:la )?carta di credito|con (?:il )?(?:pos|bancomat)|a(?:i)? privati|al dettaglio|all ingrosso)\b/;
 const ofTrade: ReadonlySet<RowKind> = new Set(["sales", "purchases", "collections", "payments", "result"]);
-const counted =
-  /\bquant[ie] (\w{4,})(?= (?:(?:ne|ci|mi|gli) )?(?:ho|abbiamo|ha|hanno|si (?:e|sono)) \w+[aiu]t[oaie]\b)/;
+const things = [
+  /\bquant[ie] (\w{4,})(?= (?:(?:ne|ci|mi|gli) )?(?:ho|abbiamo|ha|hanno|si (?:e|sono)) (?:\w+[aiu]t|fatt|spes|mess)[oaie]\b)/,
+  /\b(?:vend|fattur|incass)\w+ di (\w{4,})\b/,
+];
 
 /** "Quanti gerani ho venduto?" No line names them: whoever hears what all sales come to would take it for theirs. */
-function untoldIn(
-  { plain, sold, bought, words }: Sentence,
-  { rows, only }: Query,
-  { isListed, lexicon }: Language,
-): string[] {
+function untoldIn({ plain, sold, bought, words, phrases }: Sentence, { rows, only }: Query): string[] {
   if (!rows.every((kind) => ofTrade.has(kind)) || only?.matter) return [];
   const [way] = notStored.exec(plain) ?? [];
-  const [, thing = ""] = counted.exec(plain) ?? [];
-  const isKnown = !words.includes(thing) || isListed(thing) || sold.has(thing) || bought.has(thing);
-  const isCounted = isKnown || ofDocuments.test(thing) || lexicon.beginnings.some((one) => thing.startsWith(one));
-  return [way, isCounted ? undefined : thing].filter((one): one is string => Boolean(one));
+  const [thing = ""] = things.flatMap((one) => one.exec(plain)?.[1] ?? []);
+  const { meaning = "matter" } = phrases.find(({ from, to }) => words.slice(from, to).includes(thing)) ?? {};
+  const isThing = words.includes(thing) && (meaning === "matter" || meaning === "trade");
+  const isTold = sold.has(thing) || bought.has(thing) || ofDocuments.test(thing);
+  return [way, isThing && !isTold ? thing : undefined].filter((one): one is string => Boolean(one));
 }
 
 const ofDocuments =
-  /^(?:fattur|document|client|fornitor|not[ae]$|so[lr]d|eur|giorn|mes[ei]$|volt|ann[oi]$|settiman|incass|pagament|vendit|acquist|spes|ricevut|scontrin|bollett|parcell|corrispettiv|aziend|tass|contribut|ritenut|bonific|acconti|utenz|cost|ricav|bozz|scart|iva$)/;
+  /^(?:fattur|document|client|fornitor|not[ae]$|so[lr]d|eur|giorn|mes[ei]$|volt|ann[oi]$|settiman|incass|pagament|vendit|acquist|spes|ricevut|scontrin|bollett|parcell|corrispettiv|aziend|tass|contribut|ritenut|bonific|acconti|utenz|cost|ricav|bozz|scart|lavor|solito|meno$|recent|nett[oi]|lord[oi]|imponibil|iva$)/;
 
 const ofThoseAll =
   /\b(?:tutt[ie] e (?:due|tre)|entramb[ie]|in due|insieme|somm\w+)\b|^(?:e |quindi )?(?:il |in |quanto )*(?:totale|tutto)$/;

@@ -99,8 +99,8 @@ function standingText(row: Row): string {
     const moved = total < 0 ? "restituiti" : rows === "collections" ? "incassati" : "pagati";
     return `${moved} ${paidText(row, row.date)}`;
   }
-  // Of what is long due, and has no amount, nobody knows whether it was ever owed.
-  if (rows === "taxes" && is("late") && left === undefined && !row.kind.includes("duty"))
+  // Of a period's tax that is long due, and has no amount, nobody knows whether it was ever owed.
+  if (row.taxPeriod && is("late") && left === undefined && !row.kind.includes("duty"))
     return `non risulta versata, importo non noto, scadenza ${formatIsoDate(row.dueDate!)}`;
   if (is("open") && left === undefined)
     return [toPay[rows] && !row.kind.includes("duty") && "importo non noto", dueText(row)].filter(Boolean).join(", ");
