@@ -74,10 +74,10 @@ test("a found invoice is not hidden by filters, and a notification not by an old
 test("a heading sorts in both directions, and then gives the list its own order back", async () => {
   const { page, goTo, first } = await openInvoices();
   await goTo("Clienti e fornitori");
-  const seen: (string | null)[] = [];
+  const seen: (string | undefined)[] = [];
   for (let click = 0; click < 3; click += 1) {
     await page.getByRole("button", { name: "Fatturato" }).click();
-    seen.push(await first.getByRole("cell").first().textContent());
+    seen.push((await first.getByRole("cell").first().innerText()).split("\n")[0]);
   }
   expect(seen).toEqual(["Rossi", "Verdi", "Rossi"]);
 });
