@@ -15,7 +15,7 @@ import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { mayChangeYears } from "../shell/closed-years";
 import { closeSaved, typedTexts } from "../shell/forms";
-import { chosen, closeButton, field, formFoot, options } from "../ui/components";
+import { chosen, closeButton, field, formFoot, options, TurnedAway } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { amountInput, formatNumber, numberInput, typedNumber } from "../ui/inputs";
 
@@ -140,7 +140,7 @@ export async function submitFixedAsset(form: HTMLFormElement): Promise<void> {
   const optional = (name: string) => text(name) || undefined;
   // Its cost leaves those of the year in which it was bought.
   const bought = recordById(appState.invoices, text("invoiceId"))?.issueDate;
-  if (!(await mayChangeYears([bought]))) return;
+  if (!(await mayChangeYears([bought]))) throw new TurnedAway();
   await telvara.command("accounting.upsertFixedAsset", {
     companyId: companyOfBooks()?.id,
     description: text("description"),

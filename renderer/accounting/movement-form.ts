@@ -16,7 +16,18 @@ import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { openModal } from "../shell/modals";
 import type { Arguments } from "../shell/registry";
-import { closeButton, confirmed, entries, entry, field, formFoot, options, panel, totals } from "../ui/components";
+import {
+  closeButton,
+  confirmed,
+  entries,
+  entry,
+  field,
+  formFoot,
+  options,
+  panel,
+  TurnedAway,
+  totals,
+} from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { icon } from "../ui/icons";
 import { amountInput, computed, parseNumber, typedNumber } from "../ui/inputs";
@@ -208,7 +219,7 @@ export async function submitMovementForm(form: HTMLFormElement): Promise<void> {
     description: text("description"),
     lines: checkedMovementLines(lines),
   };
-  if (!(await mayChangeYears([movement.date, editedMovement()?.date]))) return;
+  if (!(await mayChangeYears([movement.date, editedMovement()?.date]))) throw new TurnedAway();
   const saved = movementId
     ? await telvara.command("accounting.updateMovement", { movementId, ...movement })
     : await telvara.command("accounting.createMovement", { companyId: companyOfBooks()?.id, ...movement });

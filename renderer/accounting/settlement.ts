@@ -22,7 +22,16 @@ import { mayChangeYears } from "../shell/closed-years";
 import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import type { Arguments } from "../shell/registry";
-import { closeButton, emptyState, facts, field, formFoot, options, renderInfoField } from "../ui/components";
+import {
+  closeButton,
+  emptyState,
+  facts,
+  field,
+  formFoot,
+  options,
+  renderInfoField,
+  TurnedAway,
+} from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { amountInput, typedNumber } from "../ui/inputs";
 import { showJournal } from "./navigation";
@@ -146,7 +155,7 @@ export async function submitSettlement(form: HTMLFormElement): Promise<void> {
   const amount = typedNumber(text("amount"));
   if (amount <= 0) throw new Error("Inserisci un importo maggiore di zero.");
 
-  if (!(await mayChangeYears([text("date")], invoice.companyId))) return;
+  if (!(await mayChangeYears([text("date")], invoice.companyId))) throw new TurnedAway();
   const movement = await telvara.command("accounting.settleInvoice", {
     invoiceId: invoice.id,
     installmentId: text("installmentId") || undefined,

@@ -8,7 +8,7 @@ import { mayChangeYears } from "../shell/closed-years";
 import { readAttachment } from "../shell/files";
 import { changesTo, clearPersistedDraft, typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
-import { chosen } from "../ui/components";
+import { chosen, TurnedAway } from "../ui/components";
 import { typedNumber } from "../ui/inputs";
 import { directions, paymentStatuses, subjectTypes, types } from "./document-choices";
 import { readF24 } from "./f24-form";
@@ -17,7 +17,7 @@ import { showSavedDocument } from "./navigation";
 import { readTaxData } from "./voucher-form";
 
 export async function submitCashDocument(form: HTMLFormElement): Promise<void> {
-  if (!(await mayChangeYears(bookedDays(form)))) return;
+  if (!(await mayChangeYears(bookedDays(form)))) throw new TurnedAway();
   const common = { ...readCommon(form), ...(await readAttachment(form)) };
   const type = chosen(types, typedTexts(form)("type")) ?? "altro";
   const prepared = completedF24();

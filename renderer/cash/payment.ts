@@ -13,7 +13,7 @@ import { typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
 import { endModal } from "../shell/modals";
 import type { Arguments } from "../shell/registry";
-import { closeButton, emptyState, facts, field, formFoot, renderInfoField } from "../ui/components";
+import { closeButton, emptyState, facts, field, formFoot, renderInfoField, TurnedAway } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { amountInput, typedNumber } from "../ui/inputs";
 
@@ -72,7 +72,7 @@ export async function submitCashPayment(form: HTMLFormElement): Promise<void> {
   const text = typedTexts(form);
   const document = paidDocument();
   if (!document) throw new Error("Il documento non e piu disponibile.");
-  if (!(await mayChangeYears([text("date")], document.companyId))) return;
+  if (!(await mayChangeYears([text("date")], document.companyId))) throw new TurnedAway();
   const { paymentStatus } = await telvara.command("cash.payDocument", {
     documentId: document.id,
     date: text("date"),

@@ -11,7 +11,7 @@ import { telvara } from "../shell/bridge";
 import { mayChangeYears } from "../shell/closed-years";
 import { showSaved, typedTexts } from "../shell/forms";
 import { loadAppData } from "../shell/loader";
-import { options } from "../ui/components";
+import { options, TurnedAway } from "../ui/components";
 import { html, type Markup, nothing } from "../ui/html";
 import { formatNumber, numberInput, typedNumber } from "../ui/inputs";
 
@@ -61,7 +61,8 @@ export function renderDeductibleVat(invoice: Invoice): Markup {
 export async function submitDeductibleVat(form: HTMLFormElement): Promise<void> {
   const text = typedTexts(form);
   const invoice = recordById(appState.invoices, form.dataset.invoice)!;
-  if (invoice.accountingMovementId && !(await mayChangeYears([invoice.issueDate], invoice.companyId))) return;
+  if (invoice.accountingMovementId && !(await mayChangeYears([invoice.issueDate], invoice.companyId)))
+    throw new TurnedAway();
   const changed = await telvara.command("invoice.setDeductibleVat", {
     invoiceId: invoice.id,
     lineId: text("lineId") || undefined,

@@ -14,9 +14,9 @@ import { companyDisplayName } from "../records/labels";
 import { recordById } from "../records/records";
 import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
-import { closeSaved, noteInput, typedTexts } from "../shell/forms";
+import { closeSaved, typedTexts } from "../shell/forms";
 import type { Arguments } from "../shell/registry";
-import { chosen, confirmed, field, formFoot, options, showRemarks } from "../ui/components";
+import { chosen, confirmed, field, formFoot, options, showRemarks, TurnedAway } from "../ui/components";
 import { html, type Markup } from "../ui/html";
 import { isEdited } from "../ui/merge";
 import { countries } from "./countries";
@@ -193,8 +193,7 @@ export async function submitCounterpartyForm(form: HTMLFormElement): Promise<voi
   const owner = ownerId();
   const known = appState.customers.find((party) => party.companyId === owner && isSameTaxpayer(party, entered));
   const replaces = known && (await dataToReplace(form, known, entered));
-  // He goes on with what he has typed.
-  if (known && !replaces) return noteInput(form, "kind");
+  if (known && !replaces) throw new TurnedAway();
   const saved = await telvara.command("customer.create", { ...entered, replaces });
   if (appState.upperModal) appState.addedCounterpartyId = saved.id;
   const slips = slipsTyped(typedTexts(form)).map(({ message }) => ` ${message}`);

@@ -34,7 +34,7 @@ export function changedLiquidation(date: string, companyId: string): string {
  */
 const agreedClosings = new Set<string>();
 
-/** Asks before an entry changes a closed year: `if (!(await mayChangeYears([date]))) return;` */
+/** Asks before an entry changes a closed year: `if (!(await mayChangeYears([date]))) return;`, in a form `throw new TurnedAway()`. */
 export async function mayChangeYears(dates: (string | undefined)[], companyId?: string): Promise<boolean> {
   const closing = closingsOf(companyId, dates).find(({ savedAt }) => !agreedClosings.has(savedAt));
   if (!closing) return true;

@@ -1,5 +1,5 @@
 import { appState } from "../records/state";
-import { numberEntries, pointOut, WrongField } from "../ui/components";
+import { numberEntries, pointOut, TurnedAway, WrongField } from "../ui/components";
 import { html } from "../ui/html";
 import { checkInputs } from "../ui/inputs";
 import { isEdited, parse } from "../ui/merge";
@@ -200,7 +200,7 @@ async function submitWithFeedback(
     status.unsaved = status.writtenOn;
     status.restored = false;
   } catch (failure) {
-    status.failure = failureMessage(failure);
+    status.failure = failure instanceof TurnedAway ? undefined : failureMessage(failure);
     if (failure instanceof WrongField) wrong = failure;
   }
   status.running = undefined;

@@ -22,7 +22,8 @@
  *   the user adds and removes (`shell/entries` does it). `ask` and `confirmed` are short questions in a handler:
  *   `const reason = await ask({ ... })` gives nothing when the user turns away, and the text, also an empty one, if not.
  *   `askAll` asks for several texts at once. `told` shows what is to be read once.
- *   `throw new WrongField(...)` leads to the field that keeps a form from being sent.
+ *   `throw new WrongField(...)` leads to the field that keeps a form from being sent, `throw new TurnedAway()` leaves it
+ *   as it was typed.
  * - `progressBar` shows how far long work has come.
  * - `pill` marks a state. Red is wrong, amber waits for the user; green and blue are plain text, so that the first two
  *   are seen. The one accent button ("button primary") stands at the right end: that of a view in the top bar, that of a

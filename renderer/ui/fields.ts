@@ -46,6 +46,9 @@ export class WrongField extends Error {
   }
 }
 
+/** A form is not sent because its user has turned away from a question: he goes on with what he has typed. */
+export class TurnedAway extends Error {}
+
 /** Leads to the field and says there what is wrong, until something is typed. */
 export function pointOut(form: HTMLFormElement, { message, field, place }: WrongField): void {
   const control = form.querySelectorAll<HTMLInputElement>(`[name="${field}"]`)[place - 1];

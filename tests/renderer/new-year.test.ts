@@ -111,6 +111,9 @@ test("a window that stays open from December to March follows the year, and the 
   await page.getByLabel("Fattura collegata").selectOption("77");
   await enterLathe("Annulla");
   expect(app.data.fixedAssets).toHaveLength(1);
+  // Who turns away has saved nothing: what he has typed is still asked about.
+  await page.getByRole("dialog").getByRole("button", { name: "Chiudi" }).first().click();
+  await press(page, "Continua a modificare");
   await enterLathe("Registra comunque");
   await page.getByText("Cespite salvato").waitFor();
   await go(page, "balance");
