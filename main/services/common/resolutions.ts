@@ -92,7 +92,7 @@ export function isResolved(data: Words, deadlineId: string): boolean {
   return activeStudioWorkflow(data, "deadline_resolution", deadlineId) !== undefined;
 }
 
-/** The same, or that it is of no concern: the advance of December is owed or not by that. */
+/** Whether a deadline was said to be done or to be of no concern: the advance of December is owed or not by that. */
 export function isSaidNotOwed(data: Words, deadlineId: string, period: string): boolean {
   const advance: Judged = {
     id: `deadline:${deadlineId}`,
