@@ -195,7 +195,7 @@ export function withVatDueOf<Part extends Pick<InvoiceLine, "vatRate" | "esigibi
 
 interface Charged
   extends Pick<Invoice, "type" | "relatedInvoiceId" | "totale" | "imposta" | "withholding">,
-    Partial<Pick<Invoice, "cycle">> {
+    Partial<Pick<Invoice, "cycle" | "correctsOwn">> {
   lines: readonly ChargedLine[];
   pensionFund?: ChargedFund;
 }

@@ -66,6 +66,7 @@ export function canBeCorrectedBy(invoice: Invoice, note: Invoice): boolean {
     invoice.customerId === note.customerId &&
     invoice.state !== "bozza" &&
     !isAdjustmentNote(invoice) &&
+    isToItself(invoice) === isToItself(note) &&
     !isRejected(invoice)
   );
 }
@@ -90,9 +91,16 @@ export function integratesPurchase({ type, cycle }: Pick<Invoice, "type"> & Part
   return /^TD1[6-9]$/.test(type) && cycle !== "attiva";
 }
 
-/** A company that uses goods itself or gives them away (TD27), or puts its own purchases right (TD21), invoices itself. */
-export function isToItself({ type, cycle }: Pick<Invoice, "type"> & Partial<Pick<Invoice, "cycle">>): boolean {
-  return cycle === "attiva" && (type === "TD21" || type === "TD27");
+/**
+ * A company that uses goods itself or gives them away (TD27), or puts its own purchases right (TD21), invoices itself, and
+ * so do the notes on these documents.
+ */
+export function isToItself({
+  type,
+  cycle,
+  correctsOwn,
+}: Pick<Invoice, "type"> & Partial<Pick<Invoice, "cycle" | "correctsOwn">>): boolean {
+  return cycle === "attiva" && (type === "TD21" || type === "TD27" || correctsOwn === true);
 }
 
 /** Written and sent by the company itself: its sales, and what integrates a purchase. */
@@ -105,7 +113,7 @@ export function isOwnDocument(invoice: Pick<Invoice, "cycle" | "type">): boolean
  * company invoices itself.
  */
 export function addsOnlyVat(
-  invoice: Pick<Invoice, "type" | "relatedInvoiceId"> & Partial<Pick<Invoice, "cycle">>,
+  invoice: Pick<Invoice, "type" | "relatedInvoiceId"> & Partial<Pick<Invoice, "cycle" | "correctsOwn">>,
 ): boolean {
   return isToItself(invoice) || (integratesPurchase(invoice) && Boolean(invoice.relatedInvoiceId));
 }

@@ -25,7 +25,7 @@ import { emptyRecords } from "./migration/empty-records";
 import {
   completeIntegration,
   completeInvoice,
-  completeOwnInvoice,
+  completeOwnInvoices,
   completeRegistrations,
   completeReplacements,
 } from "./migration/invoices";
@@ -80,9 +80,7 @@ export function migrateSnapshot(document: Snapshot): Snapshot {
   const invoices = updateAll(data.invoices, completeInvoice);
   data.movements = completeMovements(data.movements, invoices);
   const registered = completeRegistrations(invoices, data.movements, data.customers);
-  data.invoices = completeReplacements(
-    updateAll(registered, (invoice) => completeOwnInvoice(completeIntegration(invoice))),
-  );
+  data.invoices = completeReplacements(completeOwnInvoices(updateAll(registered, completeIntegration)));
   data.cashLedgerDocuments = updateAll(data.cashLedgerDocuments, (document) =>
     completeCashDocument(document, data.movements),
   );

@@ -9,7 +9,7 @@ import type {
 } from "../../shared/contracts";
 import { integrationLinks } from "../../shared/integrations";
 import { editorFault } from "../../shared/invoice-draft";
-import { addsOnlyVat, integratesPurchase, isAdjustmentNote, partyRefusal } from "../../shared/invoices";
+import { addsOnlyVat, integratesPurchase, isAdjustmentNote, isToItself, partyRefusal } from "../../shared/invoices";
 import { roundMoney, sumMoney } from "../../shared/money";
 import { isCorrectableInvoice } from "../records/invoices";
 import { WrongField } from "../ui/components";
@@ -50,6 +50,7 @@ export function draftFigures(draft: InvoiceDraft) {
     ...draft,
     cycle,
     relatedInvoiceId,
+    correctsOwn: (corrected && isToItself(corrected)) || undefined,
     lines,
     withholding,
     pensionFund,

@@ -121,6 +121,8 @@ export interface Invoice extends Partial<InvoiceRegistration> {
   relatedInvoiceId?: string;
   relatedInvoiceNumber?: string;
   relatedInvoiceDate?: string;
+  /** Of a note: nobody else owes what it corrects, since the company had invoiced itself. */
+  correctsOwn?: true;
   /** Of a supplier's credit that was integrated without his own note: the purchase that it lowers. */
   creditedInvoiceId?: string;
   /** Of a credit note for several invoices: what falls to the others. The rest of it belongs to the related one. */

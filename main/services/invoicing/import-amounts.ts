@@ -20,7 +20,7 @@ interface ImportedAmounts extends ReadAmounts {
 
 export function importedAmounts(
   document: ParsedFatturaPa,
-  invoice: Pick<Invoice, "type" | "cycle" | "relatedInvoiceId"> & { lines: InvoiceLine[] },
+  invoice: Pick<Invoice, "type" | "cycle" | "relatedInvoiceId" | "correctsOwn"> & { lines: InvoiceLine[] },
 ): ImportedAmounts {
   const { withholding, pensionFund } = document;
   const bolloAmount = chargedStampDuty(document);

@@ -1,6 +1,6 @@
 import type { InvoiceCycle, InvoiceFile } from "../../../shared/contracts";
 import { isValidIsoDate } from "../../../shared/dates";
-import { integratesPurchase, isToItself } from "../../../shared/invoices";
+import { integratesPurchase, isAdjustmentNote, isToItself } from "../../../shared/invoices";
 import { filledText } from "../../../shared/text";
 import { type ParsedFatturaPa, type ParsedFatturaPaParty, parseFatturaPaXml } from "./fatturapa-reader";
 import { invoiceXml } from "./signed-file";
@@ -21,11 +21,19 @@ export function readInvoiceFile({ xml: given, cycle: requestedCycle }: InvoiceFi
   const xml = invoiceXml(given);
   const documents = parseFatturaPaXml(xml);
   documents.forEach(assertBookable);
-  const isOwn = documents.some(({ type }) => isToItself({ type, cycle: "attiva" }));
+  const isOwn = documents.some((document) =>
+    isToItself({ ...document, cycle: "attiva", correctsOwn: correctsOwn(document) }),
+  );
   const isSale = isOwn || (requestedCycle === "attiva" && !documents.some(integratesPurchase));
   const [{ customer, supplier }] = documents as [ParsedFatturaPa];
   const [own, party] = isSale ? [supplier, customer] : [customer, supplier];
   return { documents, cycle: isSale ? "attiva" : "passiva", own, party, xmlHash: calculateXmlHash(xml) };
+}
+
+/** A note on what a company has invoiced itself names it on both sides. */
+export function correctsOwn(document: ParsedFatturaPa): true | undefined {
+  const { supplier, customer } = document;
+  return (isAdjustmentNote(document) && supplier.vat !== "" && supplier.vat === customer.vat) || undefined;
 }
 
 function assertBookable({ issueDate, currency }: ParsedFatturaPa): void {

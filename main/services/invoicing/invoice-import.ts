@@ -23,7 +23,7 @@ import type { ParsedFatturaPa } from "./fatturapa-reader";
 import { importedAmounts } from "./import-amounts";
 import { doubtsAbout } from "./import-doubts";
 import { takeOverCounterparty } from "./import-parties";
-import { type InvoiceFileContent, readInvoiceFile } from "./invoice-file";
+import { correctsOwn, type InvoiceFileContent, readInvoiceFile } from "./invoice-file";
 import { normalizeInvoiceInstallments, nothingToPay } from "./invoice-rules";
 import { linksOfIntegration, linkWaitingNotes, namedInvoice } from "./note-links";
 
@@ -152,11 +152,12 @@ function importedInvoice(document: ParsedFatturaPa, origin: Origin): Invoice {
   const others = relatedInvoices.slice(1);
   const { accountCode, costCenterCode } = cycles[origin.cycle];
   const lines = document.lines.map((line) => ({ id: randomUUID(), ...line, accountCode, costCenterCode }));
-  const { payments, amountDue, ...amounts } = importedAmounts(document, { type, cycle, relatedInvoiceId, lines });
+  const kind = { type, cycle, relatedInvoiceId, correctsOwn: correctsOwn(document) };
+  const { payments, amountDue, ...amounts } = importedAmounts(document, { ...kind, lines });
 
   // A supplier's credit is integrated with amounts below zero.
   const isCredit = integratesPurchase({ type, cycle }) && amountDue < 0;
-  const isOwed = !addsOnlyVat({ type, cycle, relatedInvoiceId }) && !isCredit && !(amounts.discount && amountDue === 0);
+  const isOwed = !addsOnlyVat(kind) && !isCredit && !(amounts.discount && amountDue === 0);
   if (isOwed && amountDue <= 0) {
     throw new Error(
       `XML FatturaPA non importabile: il netto da pagare del documento ${document.number} (${formatEuro(amountDue)}) deve essere maggiore di zero.`,
@@ -184,6 +185,7 @@ function importedInvoice(document: ParsedFatturaPa, origin: Origin): Invoice {
     creditedInvoiceId,
     relatedInvoiceNumber: document.relatedInvoiceNumber,
     relatedInvoiceDate: document.relatedInvoiceDate,
+    correctsOwn: kind.correctsOwn,
     otherCredits: type === "TD04" && others.length > 0 ? others.map((one) => ({ ...one, amount: 0 })) : undefined,
     bolloVirtuale: document.bolloVirtuale,
     installments,

@@ -22,6 +22,7 @@ import {
   integratesPurchase,
   isAdjustmentNote,
   isOwnDocument,
+  isToItself,
   isToReplace,
 } from "../../../shared/invoices";
 import { settledMessage } from "../../../shared/pec";
@@ -102,6 +103,7 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
   const origin = originInvoice(draft, companyId, payload.relatedInvoiceId);
   if (isAdjustmentNote(payload)) assertOriginOfNote(origin, payload.customerId);
   const corrected = isAdjustmentNote(payload) ? origin : undefined;
+  const correctsOwn = (corrected && isToItself(corrected)) || undefined;
   const purchase = integratesPurchase(payload);
   const regimeFiscale = corrected?.regimeFiscale;
   assertVatOfRegime(company, { ...payload, regimeFiscale, relatedInvoiceDate: corrected?.issueDate });
@@ -126,6 +128,7 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
     type,
     cycle: purchase ? "passiva" : "attiva",
     ...links,
+    correctsOwn,
     lines,
     withholding,
     pensionFund,
@@ -158,6 +161,7 @@ export function createInvoice(draft: Snapshot, scope: Scope, payload: InvoiceDra
     ...links,
     relatedInvoiceNumber: origin?.number,
     relatedInvoiceDate: origin?.issueDate,
+    correctsOwn,
     regimeFiscale,
     replacesInvoiceId: refused?.id,
     refusedAt: refused && (refused.refusedAt ?? refused.updatedAt),

@@ -22,7 +22,7 @@ import type {
   Snapshot,
   VatRegisterEntry,
 } from "../../../shared/contracts";
-import { addsOnlyVat, documentName, integratesPurchase, isFlatRateInvoice } from "../../../shared/invoices";
+import { documentName, integratesPurchase, isFlatRateInvoice } from "../../../shared/invoices";
 import { descending, groupBy } from "../../../shared/lists";
 import { vatSectional } from "../../../shared/registration";
 import { remembered } from "../../../shared/remember";
@@ -41,7 +41,9 @@ const companyRegisters = companyFigures(
   ({ companies: [company], customers, invoices, cashLedgerDocuments }): VatRegisterEntry[] => {
     const counterparties = recordsById(customers);
     const registered = invoices.filter(isVatRelevantInvoice);
-    const integrated = new Set(registered.filter(addsOnlyVat).map(({ relatedInvoiceId }) => relatedInvoiceId));
+    const integrated = new Set(
+      registered.filter((invoice) => integratesPurchase(invoice)).map(({ relatedInvoiceId }) => relatedInvoiceId),
+    );
     return [
       ...registered.flatMap((invoice) => {
         const entries = invoiceEntries(counterparties.get(invoice.customerId) ?? nobody, invoice);

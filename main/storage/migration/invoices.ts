@@ -6,7 +6,7 @@ import type {
   InvoiceInstallment,
   InvoiceLine,
 } from "../../../shared/contracts";
-import { integratesPurchase, isRejected, isToItself } from "../../../shared/invoices";
+import { integratesPurchase, isAdjustmentNote, isRejected, isToItself } from "../../../shared/invoices";
 import { roundMoney, sumMoney } from "../../../shared/money";
 import { invoiceRegistration } from "../../../shared/registration";
 import { stands } from "../../../shared/reversal";
@@ -41,11 +41,17 @@ export function completeIntegration(invoice: Invoice): Invoice {
   return { ...purchase, amountDue, installments };
 }
 
-/** Older versions had a customer owe what a company invoices to itself. */
-export function completeOwnInvoice(invoice: Invoice): Invoice {
-  const { id, dueDate } = invoice;
-  if (!isToItself(invoice) || invoice.amountDue === 0) return invoice;
-  return { ...invoice, amountDue: 0, installments: [{ id: `${id}-rata-1`, dueDate, amount: 0 }] };
+/** Older versions had a customer owe what a company invoices to itself, and get back what a note takes off that. */
+export function completeOwnInvoices(invoices: Invoice[]): Invoice[] {
+  const known = recordsById(invoices);
+  return updateAll(invoices, (stored) => {
+    const corrected = isAdjustmentNote(stored) ? known.get(stored.relatedInvoiceId) : undefined;
+    const isOwnNote = corrected !== undefined && isToItself(corrected) && !stored.correctsOwn;
+    const invoice = isOwnNote ? { ...stored, correctsOwn: true as const } : stored;
+    if (!isToItself(invoice) || invoice.amountDue === 0) return invoice;
+    const { id, dueDate } = invoice;
+    return { ...invoice, amountDue: 0, installments: [{ id: `${id}-rata-1`, dueDate, amount: 0 }] };
+  });
 }
 
 /** The stored instalments, or one for everything, adding up to what is due: the last one takes the difference. */

@@ -4,7 +4,7 @@ import { resultRows } from "../../../main/services/assistant/rows/documents";
 import { buildRegimeControls } from "../../../main/services/balance/regime-controls";
 import { migrateSnapshot } from "../../../main/storage/migration";
 import { openAmount } from "../../../shared/amounts";
-import type { Company, InvoiceDraftPayload } from "../../../shared/contracts";
+import type { Company, Invoice, InvoiceDraftPayload } from "../../../shared/contracts";
 import { sumMoney } from "../../../shared/money";
 import { contextOf } from "../../support/assistant";
 import { invoice as storedInvoice } from "../../support/books";
@@ -244,6 +244,15 @@ test("documents that are written here come to what they are worth", async () => 
       { vat: [22, 0], cost: 22, journal: { "260.001": -22, "640.001": 22 } },
     ],
     [
+      "a gift that its credit note takes back in part",
+      office(),
+      async (app) => {
+        const relatedInvoiceId = await write(app, { type: "TD27" }, 100);
+        await write(app, { type: "TD04", relatedInvoiceId }, 50);
+      },
+      { vat: [11, 0], cost: 11, journal: { "260.001": -11, "640.001": 11 } },
+    ],
+    [
       "a service from abroad under the flat rate",
       office({ accountingRegime: "forfettario", regimeFiscale: "RF19" }),
       (app) => write(app, { type: "TD17", customerId: "dupont" }, 500),
@@ -308,6 +317,23 @@ test("nobody is asked to pay for a gift, whether it was written here, elsewhere 
   await posted.command("platform", "accounting.reverseMovement", { movementId: "m1" });
   await posted.command("platform", "invoice.postAccounting", { invoiceId });
   expect(await views(posted)).toEqual(gift);
+});
+
+test("a credit note on a gift gives nobody money back, wherever it was written", async () => {
+  const app = office();
+  const relatedInvoiceId = await write(app, { type: "TD27" }, 100);
+  const noteId = await write(app, { type: "TD04", relatedInvoiceId }, 50);
+  const xmlOf = (invoiceId: string) => app.ask("platform", "invoice.xmlPreview", { invoiceId });
+  const elsewhere = office();
+  for (const invoiceId of [noteId, relatedInvoiceId]) {
+    const imported = await elsewhere.command("platform", "invoice.importXml", { xml: await xmlOf(invoiceId) });
+    await elsewhere.command("platform", "invoice.postAccounting", { invoiceId: imported.id });
+  }
+  expect(await views(elsewhere)).toEqual(await views(app));
+
+  const [note, gift] = app.data.invoices as [Invoice, Invoice];
+  const { correctsOwn: _, ...earlier } = { ...note, amountDue: note.totale };
+  expect(migrateSnapshot({ ...app.data, invoices: [earlier, gift] }).invoices).toEqual([note, gift]);
 });
 
 test("an integration that names no invoice is linked by hand, and its cost counts once", async () => {
