@@ -115,13 +115,16 @@ function settleData(requests: Requests): void {
 }
 
 let loadsStarted = 0;
+/** What the last load that failed has said. */
+let lastFailure: string | undefined;
 
 async function goOn(load: Load, failure?: string): Promise<void> {
   const isFirst = load.asked.size === 0;
   const requests = nextRequests(load);
   const message = (await fill(requests, load)) ?? failure;
+  if (message && !load.silent) appState.error = lastFailure = message;
   // What an action has said is not taken back here: the next action does that, or the user.
-  if (message && !load.silent) appState.error = message;
+  else if (isFirst && !message && appState.error === lastFailure) appState.error = undefined;
   if (isFirst && !load.silent) appState.busy = false;
   settleData(requests);
   if (load.number === loadsStarted) appState.loading = openRequests(load).length > 0;

@@ -341,6 +341,27 @@ test("the answers of an earlier load never replace those of a later one", async 
   expect(await page.evaluate(() => appState.companies[0]!.ragioneSociale)).toBe("Nome nuovo");
 });
 
+test("what a load has failed with goes with the next one that works, what an action has said doesn't", async () => {
+  let isDown = false;
+  const answer = async (_: unknown, send: () => Promise<unknown>) => {
+    if (isDown) throw new Error("Server non raggiungibile.");
+    return send();
+  };
+  const { page } = await open("platform", { "companies.list": answer });
+  const said = () => page.evaluate(() => appState.error);
+  isDown = true;
+  await page.evaluate(() => loadAppData({ sync: false }));
+  expect(await said()).toBe("Server non raggiungibile.");
+  isDown = false;
+  await page.evaluate(() => loadAppData({ sync: false, silent: true }));
+  expect(await said()).toBeUndefined();
+  await page.evaluate(() => {
+    appState.error = "Numero gia usato.";
+    return loadAppData({ sync: false, silent: true });
+  });
+  expect(await said()).toBe("Numero gia usato.");
+});
+
 test("a file comes when it is looked at, and is saved under its name", async () => {
   const companyId = "company-initial";
   const content = pngUrl({ colorType: 2, samples: [255, 0, 0], pixels: 1 });
