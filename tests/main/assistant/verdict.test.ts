@@ -132,3 +132,23 @@ test("whose books began last year, and have nothing of this one, is held against
   );
   expect(plain(text)).toMatch(/^2\.000,00 € di meno .*\nNel periodo 2026: 10\.000,00 €/);
 });
+
+test("a tax without an amount isn't known to be paid, a paper that is late has none", () => {
+  const request = {
+    id: "r",
+    companyId: "gamma",
+    title: "Estratto conto luglio",
+    status: "richiesta",
+    createdAt: "2026-08-01",
+  };
+  const studioDocumentRequests = [{ ...request, dueDate: "2026-08-28", visibility: "cliente_studio" }];
+  const data = { ...firmOn("2026-09-15"), studioDocumentRequests } as unknown as Snapshot;
+  const told = (query: Partial<Query>) =>
+    plain(answerQuery({ rows: [], ask: "whether", ...query }, contextOf(data, "partner", "gamma")).text);
+  expect(told({ rows: ["requests"], state: "open" })).toMatch(
+    /^Manca ancora qualcosa\. Estratto conto luglio: scadenza 28\/08\/2026, in ritardo di 18 giorni/,
+  );
+  expect(told({ rows: ["taxes"], state: "paid", only: { kind: ["inps"] } })).toMatch(
+    /^Non risulta\. .*\n- INPS contributi fissi 3 rata: non risulta versata, importo non noto, scadenza 20\/08\/2026/s,
+  );
+});

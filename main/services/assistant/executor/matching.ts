@@ -264,9 +264,8 @@ function ofTaxPeriod(rows: readonly Row[], period: Period, state: Query["state"]
   const answered = new Set(whole.map(({ companyId }) => companyId));
   // Wages are paid for one month alone.
   const others = rows.filter((row) => row.taxPeriod && row.rows !== "payments" && !answered.has(row.companyId));
-  // "Chi deve l'IVA di gennaio?" has no third quarter in it.
-  const isOfDebt = state === "open" || state === "late";
-  const isOfPayment = state !== undefined && !(isOfDebt && new Set(rows.map(({ companyId }) => companyId)).size > 1);
+  // "Chi deve l'IVA di gennaio?" What is owed of January has no third quarter in it.
+  const isOfPayment = state !== undefined && state !== "open" && state !== "late";
   const inIt = others.filter(({ dueDate, isApart }) => !isApart && dueDate && isWithin(period, dueDate));
   if (isOfPayment && inIt.length > 0 && period.from.slice(0, 7) === period.to.slice(0, 7)) return [...whole, ...inIt];
   // A spring is part of two quarters.
@@ -275,7 +274,7 @@ function ofTaxPeriod(rows: readonly Row[], period: Period, state: Query["state"]
   // An advance is only a part of its quarter.
   const advanced = around.filter((row) => row.isApart && over.some((one) => isAdvanceOf(one, row)));
   if (over.length > 0) return [...whole, ...over, ...advanced];
-  const isOfOther = period.to < todayUtc() && ((isOfPayment && !isOfDebt) || around.length === 0);
+  const isOfOther = period.to < todayUtc() && (isOfPayment || around.length === 0);
   const due = isOfOther ? lastDue(others, monthsAfter(period.to, 1)) : [];
   return [...whole, ...(due.length > 0 ? due : around)];
 }

@@ -332,7 +332,16 @@ export function queryOf(
   const isOfAmounts = amounts.length > 0 || !query.state;
   if (query.ask === "why" && isOfMoney && isOfAmounts && !query.per)
     Object.assign(query, { amounts, state: undefined });
-  return JSON.parse(JSON.stringify(toCome(query, sentence))) as Query;
+  return JSON.parse(JSON.stringify(stillOwed(toCome(query, sentence), sentence))) as Query;
+}
+
+/** "Quanto devono di IVA per il trimestre?" What is paid of it nobody owes any more. */
+function stillOwed(query: Query, { plain }: Sentence): Query {
+  const { rows, state, value, ask, first, against } = query;
+  const isOfSum = rows.join() === "taxes" && (ask === "amount" || ask === "number") && !state && !value;
+  return isOfSum && !first && !against && /\b(?:dev(?:o|e|ono)|dobbiamo)\b/.test(plain)
+    ? { ...query, state: "open" }
+    : query;
 }
 
 const wasMoved = /\b(?:pagat|versat|incassat|entrat|arrivat|ricevut|spes|uscit|res|dat|fatt)[oiae]\b/;

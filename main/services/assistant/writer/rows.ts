@@ -100,7 +100,7 @@ function standingText(row: Row): string {
     return `${moved} ${paidText(row, row.date)}`;
   }
   // Of a period's tax that is long due, and has no amount, nobody knows whether it was ever owed.
-  if (row.taxPeriod && is("late") && left === undefined && !row.kind.includes("duty"))
+  if (rows === "taxes" && row.taxPeriod && is("late") && left === undefined && !row.kind.includes("duty"))
     return `non risulta versata, importo non noto, scadenza ${formatIsoDate(row.dueDate!)}`;
   if (is("open") && left === undefined)
     return [toPay[rows] && !row.kind.includes("duty") && "importo non noto", dueText(row)].filter(Boolean).join(", ");
