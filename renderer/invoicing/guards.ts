@@ -77,7 +77,7 @@ export function renderXmlButton(invoice: Invoice): Markup {
   const waits = byHand && isOwnDocument(invoice) && invoice.sdiState === "in_coda";
   const isLeftToOthers = !canSendSdi() && !sdiQueueBlocker(invoice);
   return html`
-    ${isLeftToOthers && html`<small data-key="sent-by">Non e ancora inviata: allo SDI la invia l'amministratore dell'azienda. Scaricare l'XML non la invia.</small>`}
+    ${isLeftToOthers && html`<small data-key="sent-by">Non è ancora inviata: allo SDI la invia l'amministratore dell'azienda. Scaricare l'XML non la invia.</small>`}
     ${(isNext || waits) && html`<small data-key="hand-over">Scarica l'XML e caricalo sul portale Fatture e Corrispettivi dell'Agenzia: cosi la fattura e inviata.</small>`}
     <button type="button" class="button ${isNext && "primary"}" data-key="xml" data-action="download-xml" data-id="${invoice.id}">Scarica XML</button>`;
 }
