@@ -168,7 +168,13 @@ type Finding = Pick<
   | "missingData"
   | "recommendedAction"
   | "professionalValidation"
-> & { source: Source /** What is owed. */; amount?: number /** Of its causes. */; refused?: string[] };
+> & {
+  source: Source;
+  /** What is owed. */
+  amount?: number;
+  /** Of its causes. */
+  refused?: string[];
+};
 
 /** An invoice that was waiting is another matter once it was refused. */
 function factsOf({ causes, refused = [], amount }: Finding): WorkFacts {
