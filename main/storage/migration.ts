@@ -1,4 +1,4 @@
-import { accounts } from "../../shared/accounts";
+import { accounts, isSupplierAccount, isVatAccount } from "../../shared/accounts";
 import { isPaidForm, onlyMovesMoney } from "../../shared/cash";
 import { companyDefaults, startingCompany } from "../../shared/companies";
 import {
@@ -11,6 +11,7 @@ import {
   collectionKeys,
   type FixedAsset,
   type KanbanCard,
+  type ManagementItem,
   type ProfessionalNote,
   type RavvedimentoCalculation,
   type SdiLogEntry,
@@ -95,7 +96,7 @@ export function migrateSnapshot(document: Snapshot): Snapshot {
     .map(({ id }) => noteMarker("studio-request", id));
   data.professionalNotes = updateAll(data.professionalNotes, (note) => keptPrivate(note, ownMarkers));
 
-  const complete = updateRecords(data, (record, key) => withDefaults(record, emptyRecords[key]));
+  const complete = withoutPaidDebts(updateRecords(data, (record, key) => withDefaults(record, emptyRecords[key])));
   const isCurrent = Object.entries(complete).every(([key, value]) => value === document[key as keyof Snapshot]);
   // What one step has completed may be what another one waits for.
   return isCurrent ? document : migrateSnapshot(complete);
@@ -211,6 +212,23 @@ function completeCashDocument(document: CashLedgerDocument, movements: Accountin
     vatRecoverabilityPercent: document.vatRate > 0 ? 100 : 0,
     risk: unknownRisk,
   });
+}
+
+/** Earlier versions took the payment of an old debt to a supplier, or of VAT, for a cost of its month. */
+function withoutPaidDebts(data: Snapshot): Snapshot {
+  const { costRevenueItems, cashLedgerDocuments } = data;
+  const linked = new Set(cashLedgerDocuments.map(({ managementItemId }) => managementItemId));
+  const isPaidDebt = ({ id, type, accountCode }: ManagementItem) =>
+    type === "costo" && linked.has(id) && (isSupplierAccount(accountCode) || isVatAccount(accountCode));
+  const paid = new Set<string | undefined>(costRevenueItems.filter(isPaidDebt).map(({ id }) => id));
+  if (paid.size === 0) return data;
+  return {
+    ...data,
+    costRevenueItems: costRevenueItems.filter(({ id }) => !paid.has(id)),
+    cashLedgerDocuments: updateAll(cashLedgerDocuments, (document) =>
+      paid.has(document.managementItemId) ? { ...document, managementItemId: undefined } : document,
+    ),
+  };
 }
 
 function completeFixedAsset(asset: FixedAsset, { invoices, customers }: Snapshot): FixedAsset {

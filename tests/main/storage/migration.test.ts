@@ -312,6 +312,31 @@ test("an F24 whose money left the bank was a payment, though it was entered as a
   expect([paidWith("credit"), paidWith("debit")]).toEqual(["uscita", "entrata"]);
 });
 
+test("an old debt that was paid from the cash book is no cost, unless its user has made it one", () => {
+  const items = ["220.002", "260.001", "610.001", "280.001"].map((accountCode, place) => ({
+    id: `i${place}`,
+    accountCode,
+  }));
+  const document = migrated({
+    costRevenueItems: items.map((item) => ({ ...item, type: "costo", amount: 400, date: "2026-10-10" })),
+    // The third was put on the account of a cost since.
+    cashLedgerDocuments: ["220.002", "260.001", "220.002", "280.001"].map((accountCode, place) => ({
+      id: `d${place}`,
+      managementItemId: `i${place}`,
+      type: "altro",
+      direction: "uscita",
+      accountCode,
+    })),
+  });
+  expect(document.costRevenueItems.map(({ id }) => id)).toEqual(["i2", "i3"]);
+  expect(document.cashLedgerDocuments.map(({ managementItemId }) => managementItemId)).toEqual([
+    undefined,
+    undefined,
+    "i2",
+    "i3",
+  ]);
+});
+
 test("what earlier versions said of the cost of taxes and bank movements is taken back", () => {
   const cost = "Costo potenzialmente non deducibile o da verificare.";
   const others = ["F24: verificare codici tributo.", "Possibile documento duplicato."];
