@@ -9,7 +9,7 @@ import { appState } from "../records/state";
 import { telvara } from "../shell/bridge";
 import { openEntityDetail } from "../shell/detail";
 import { closeSaved } from "../shell/forms";
-import { loadNews } from "../shell/loader";
+import { loadAppData, loadNews } from "../shell/loader";
 import { caseKind, findProfessionalCase } from "./cases";
 import { openViewForClient } from "./client-choice";
 import { placeOfPayment } from "./f24";
@@ -60,10 +60,14 @@ async function openStep({ id, source, companyId, entityId, cycle, actionRequired
     invoiceId: entityId,
     cycle: cycle === "passiva" ? "passive" : "active",
   });
-  appState.error =
-    actionRequired === "invio"
-      ? "Completa prima l'invio SDI della fattura: il caso verra chiuso quando non risultera piu non_inviata."
-      : "Scrivi la fattura che sostituisce quella scartata: il caso si chiude quando è inviata.";
+  if (actionRequired === "invio") {
+    appState.error =
+      "Completa prima l'invio SDI della fattura: il caso verra chiuso quando non risultera piu non_inviata.";
+    return;
+  }
+  // The refused invoice says who writes its replacement, and has the button for it.
+  await loadAppData({ sync: false, silent: true, whole: true });
+  openEntityDetail("invoice-document", entityId ?? "");
 }
 
 export async function dismissProfessionalCase(id: string): Promise<void> {

@@ -90,8 +90,9 @@ test("a refused invoice is written again, or is of no concern any more in any li
   const found = rows(page).filter({ hasText: "Fattura 8/2026" });
   await found.getByText("Fattura 8/2026").click();
   await page.getByRole("button", { name: "Vai alla sostituta" }).click();
-  await page.getByText("Scrivi la fattura che sostituisce quella scartata").waitFor();
-  await page.locator('tr[aria-selected="true"]').filter({ hasText: "8/2026" }).waitFor();
+  await page.getByRole("dialog").getByText("deve scrivere la sostituta entro cinque giorni dallo scarto").waitFor();
+  expect(await page.getByText("Operazione non completata").count()).toBe(0);
+  await page.keyboard.press("Escape");
   expect(app.data.professionalNotes).toEqual([]);
   await page.getByRole("button", { name: "Torna alla pagina precedente" }).click();
   await found.getByRole("button", { name: "Non rilevante" }).click();
