@@ -1973,3 +1973,11 @@ test("a thing that no document names isn't taken for all that was sold", async (
     expect(said).toContain(thing);
   }
 });
+
+test("what was sold in a country where nobody lives isn't all that was sold", async () => {
+  for (const [question, whom] of [
+    ["Quanto ho venduto in Germania?", "riders"],
+    ["Quanto ho venduto in Francia?", "in Francia"],
+  ] as const)
+    expect(await read([question])).toMatchObject([{ query: { rows: ["sales"], only: { party: [whom] } } }]);
+});

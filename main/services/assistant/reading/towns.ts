@@ -8,6 +8,8 @@ import type { Words } from "./language";
 const ofRule = /\b(?:un[oa]?|iva|natura|scontrin[oi]|come|posso|se)\b/;
 /** "Quanto ho venduto a Lucca?", but not "il viaggio a Lucca" */
 const ofTrade = /\b(?:vend|compr|fattur|incass|client|fornitor|operazion)\w+/;
+const ofAmounts = /\b(?:vend|compr|acquist|fattur|incass)\w+/;
+const isBought = /\b(?:compr|acquist)\w+/;
 const ofPeople = /^(?:il|la|i|gli|le|ai|agli|dai|dagli)$/;
 /** "Quali clienti ho a Rimini?", "clienti esteri": they are there, and not called so. */
 const ofThose =
@@ -89,11 +91,17 @@ export function residentsIn(
     const customers = whom || goesOn.test(before) ? [] : livingIn(place, "cliente");
     const items = customers.length > 0 ? customers : livingIn(place, whom);
     const isName = names.some((one) => from >= one.from && from < one.to);
-    const isSaid = areThose && !isName && (!isTown || livingThere.test(before));
+    // "Quanto ho venduto in Germania?" Nobody lives there: that isn't all that was sold.
+    const isAbroad = place === "estero" || (!isTown && /^(?:in|nel|nei|negli)$/.test(link));
+    const isOfNobody = isOfThem && isAbroad && ofAmounts.test(text);
+    const isSaid = !isName && (isOfNobody || (areThose && (!isTown || livingThere.test(before))));
     if (items.length === 0 && !isSaid) return [];
     return [
       {
-        items: items.length > 0 ? items : [nobody(said, whom === "fornitore" ? whom : "cliente")],
+        items:
+          items.length > 0
+            ? items
+            : [nobody(said, whom === "fornitore" || isBought.test(text) ? "fornitore" : "cliente")],
         // "I clienti di Rimini" of a firm are clients, and not those of one.
         from: single || !preposition.test(link) ? from : from - 1,
         to,

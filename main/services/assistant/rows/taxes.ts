@@ -53,11 +53,21 @@ function madeUp({ salesVat, purchaseVat, earlierCredit, waitingCredit, interest 
   return `${formatEuro(salesVat)} sulle vendite meno ${formatEuro(purchaseVat)} sugli acquisti${credit}${quarterly}${waiting}`;
 }
 
+interface AdvancePaid {
+  /** What is left of it, if that is known. */
+  left?: number;
+  paid: number;
+  paidDate?: string;
+}
+
 /** The advance of December is due before the month is over. */
-function advanceRow({ companyId, period, paid, advance, dueDate: restDue }: VatPeriod, company: Company): Row {
-  const { amount, dueDate } = advance!;
-  const months = vatPeriodMonths(company, period);
-  const total = amount === undefined ? 0 : roundMoney(amount + paid);
+function advanceRow(
+  { companyId, period, dueDate: restDue }: VatPeriod,
+  company: Company,
+  { left, paid, paidDate }: AdvancePaid,
+): Row {
+  const dueDate = vatAdvanceDate(period);
+  const total = left === undefined ? 0 : roundMoney(left + paid);
   return {
     rows: "taxes",
     id: `iva-${companyId}-${period}-acconto`,
@@ -68,49 +78,33 @@ function advanceRow({ companyId, period, paid, advance, dueDate: restDue }: VatP
     date: dueDate,
     dueDate,
     restDue,
-    taxPeriod: monthsPeriod(months),
+    paidDate,
+    taxPeriod: monthsPeriod(vatPeriodMonths(company, period)),
     net: total,
     total,
-    left: amount,
+    left,
     paid,
-    states: standing(amount, dueDate),
+    states: standing(left, dueDate),
   };
+}
+
+function askedAdvance(vatPeriod: VatPeriod, company: Company): Row {
+  return advanceRow(vatPeriod, company, { left: vatPeriod.advance!.amount, paid: vatPeriod.paid });
 }
 
 /**
  * Once its December is over the advance is a part of its VAT: what was paid of it, or still is late, is told only to whoever
  * asks for it.
  */
-function pastAdvanceRow(vatPeriod: VatPeriod, company: Company, context: AiContext): Row[] {
-  const { companyId, period, advance, missedAdvance: left = 0, dueDate: restDue } = vatPeriod;
-  const payments = (context.taxPayments.get(companyId) ?? []).filter(
+function pastAdvanceRow(vatPeriod: VatPeriod, company: Company, { taxPayments }: AiContext): Row[] {
+  const { companyId, period, advance, missedAdvance: left = 0 } = vatPeriod;
+  const payments = (taxPayments.get(companyId) ?? []).filter(
     (one) => isOfVat(one) && vatPeriodEnd(company, one.period) === period && one.date.slice(0, 7) <= period,
   );
   const paid = sumMoney(payments, ({ amount }) => amount);
-  const total = roundMoney(paid + left);
-  if (!period.endsWith("-12") || advance || total === 0) return [];
-  const dueDate = vatAdvanceDate(period);
-  return [
-    {
-      rows: "taxes",
-      id: `iva-${companyId}-${period}-acconto`,
-      title: `Acconto IVA ${vatPeriodName(company, period)}`,
-      companyId,
-      matter: [],
-      kind: ["iva", "f24"],
-      date: dueDate,
-      dueDate,
-      restDue,
-      paidDate: left === 0 ? latest(payments.map(({ date }) => date)) : undefined,
-      taxPeriod: monthsPeriod(vatPeriodMonths(company, period)),
-      net: total,
-      total,
-      left,
-      paid,
-      states: standing(left, dueDate),
-      isApart: true,
-    },
-  ];
+  if (!period.endsWith("-12") || advance || (left === 0 && paid === 0)) return [];
+  const paidDate = left === 0 ? latest(payments.map(({ date }) => date)) : undefined;
+  return [{ ...advanceRow(vatPeriod, company, { left, paid, paidDate }), isApart: true }];
 }
 
 /** What was sold and has still to be sent, of each company. */
@@ -414,10 +408,10 @@ export function taxRows(context: AiContext, areInOne = false): Row[] {
         ),
       ),
     ),
-    ...vatPeriods.filter(({ advance }) => advance).map((one) => advanceRow(one, companyOf(one))),
+    ...vatPeriods.filter(({ advance }) => advance).map((one) => askedAdvance(one, companyOf(one))),
     ...vatPeriods.flatMap((one) => pastAdvanceRow(one, companyOf(one), context)),
     // It is added up only where its time, or the advance itself, is asked for.
-    ...comingVatAdvances.map((one) => ({ ...advanceRow(one, companyOf(one)), isApart: true })),
+    ...comingVatAdvances.map((one) => ({ ...askedAdvance(one, companyOf(one)), isApart: true })),
     ...(vatPeriods.length > 0 ? [...companies.values()].flatMap(comingVatRows) : []),
     ...taxes
       .filter(({ tax }) => tax !== "iva")
