@@ -69,6 +69,11 @@ export function cardsGivenTo(cards: readonly KanbanCard[], userId: string): Kanb
     .sort(ascending(({ dueDate }) => dateOrLast(dueDate)));
 }
 
+/** A check of a closing counts against its client once its day has passed: until then the month may well be open. */
+export function isCheckDue({ dueDate }: { dueDate?: string }): boolean {
+  return !dueDate || dueDate < todayUtc();
+}
+
 /** Whether work waits now: what has a day counts from a week before it. */
 export function isPressing({ dueDate }: { dueDate?: string }): boolean {
   return !dueDate || dueDate <= addDaysIso(todayUtc(), 7);

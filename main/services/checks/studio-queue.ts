@@ -2,7 +2,7 @@ import type { Company, FileAttachment, Invoice, StudioDocumentRequest } from "..
 import { todayUtc } from "../../../shared/dates";
 import { isReplaced } from "../../../shared/invoices";
 import { ifAny } from "../../../shared/lists";
-import { isDocumentSettled, isHandedIn } from "../../../shared/studio";
+import { isCheckDue, isDocumentSettled, isHandedIn } from "../../../shared/studio";
 import { counted } from "../../../shared/text";
 import { isFollowed } from "../../../shared/vat";
 import { judgedDocuments } from "../cash/risk";
@@ -20,7 +20,8 @@ export const checkStudioQueue: Check = (data, company) => {
   const judged = judgedDocuments(data, company.id);
   const onCompany = { entityType: "company", entityId: company.id } as const;
   const handedIn = studioDocumentRequests.filter(({ status }) => isHandedIn(status));
-  const blocked = studioClosureTasks.filter(({ status }) => status === "bloccata");
+  const openChecks = studioClosureTasks.filter((task) => task.status !== "completata" && isCheckDue(task));
+  const blocked = openChecks.filter(({ status }) => status === "bloccata");
   return [
     ...ifAny(
       judged.filter(({ risk }) => risk.level !== "verde"),
@@ -130,7 +131,7 @@ export const checkStudioQueue: Check = (data, company) => {
       }),
     ),
     ...ifAny(
-      blocked.length > 0 ? [] : studioClosureTasks.filter(({ status }) => status !== "completata"),
+      blocked.length > 0 ? [] : openChecks,
       (count): Finding => ({
         severity: "warning",
         title: "Checklist chiusura non completata",

@@ -18,6 +18,7 @@ import { roundMoney } from "../../../shared/money";
 import { isCriticalPecMessage, isUnlinkedReceipt } from "../../../shared/pec";
 import {
   isBacklog,
+  isCheckDue,
   isDocumentSettled,
   isHandedIn,
   isPressing,
@@ -110,10 +111,9 @@ function requestedDocument(request: StudioDocumentRequest, profile: WorkProfile)
 /** The checks that only count what the queue has as work of its own. */
 const listedChecks = new Set<ClosureArea>(["documenti", "fatture", "prima_nota", "iva", "f24", "fiscale"]);
 
-/** It waits for its day: until then the month may well be open. */
 function closureTask(task: StudioClosureTask): Work {
   const { id, companyId, area, title, detail, dueDate, generated, status, createdAt } = task;
-  const priority = dueDate && dueDate >= todayUtc() && isUrgent(task) ? "medium" : task.priority;
+  const priority = isUrgent(task) && !isCheckDue(task) ? "medium" : task.priority;
   return {
     id: `closure-${id}`,
     ...(generated && listedChecks.has(area) && { isListed: true }),

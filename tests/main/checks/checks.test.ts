@@ -220,6 +220,15 @@ const mistakes: [what: string, change: Change, findings: string[]][] = [
     added("studioClosureTasks", { status: "in_corso" }, { status: "completata" }),
     ["warning Checklist chiusura non completata"],
   ],
+  [
+    "a closing whose day is to come",
+    added(
+      "studioClosureTasks",
+      { status: "bloccata", dueDate: "2026-08-20" },
+      { status: "da_fare", dueDate: "2026-08-20" },
+    ),
+    [],
+  ],
 
   // Management
   [
