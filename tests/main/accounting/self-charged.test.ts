@@ -1,5 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { expect, test } from "vitest";
+import { answerQuery } from "../../../main/services/assistant/answering";
+import type { Query } from "../../../main/services/assistant/query";
 import { resultRows } from "../../../main/services/assistant/rows/documents";
 import { buildRegimeControls } from "../../../main/services/balance/regime-controls";
 import { migrateSnapshot } from "../../../main/storage/migration";
@@ -386,6 +388,10 @@ test("what was collected on a refused invoice stays open until the one in its pl
     replacesInvoiceId: invoiceId,
   });
   expect([await open(), await page()]).toEqual([["1/2026 -500"], [-500, 0]]);
+  const asked: Query = { ask: "amount", rows: ["sales"], state: "open" };
+  expect(answerQuery(asked, contextOf(app.data, "platform")).text).toMatch(
+    /^Da incassare: -500,00\s€.*\n.*in bozza, non ancora emessa, già incassati 500,00\s€/,
+  );
   await app.command("platform", "invoice.issue", { invoiceId: id });
   expect(await open()).toEqual(["1/2026 -500"]);
   const refund = { invoiceId: id, amount: 200, date: day(26), accountCode: "100.001" };

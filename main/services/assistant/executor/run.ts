@@ -172,6 +172,8 @@ const countedIfAsked: readonly ((row: Row, query: Query) => boolean)[] = [
   (_, { ask, time }) => ask === "when" && time?.by === "taxPeriod",
   (_, { state }) => ofExchange.has(state),
   isPaidInPart,
+  // "Quanto mi deve Rossi?" What he has paid on a refused invoice is taken off.
+  ({ rows, left = 0 }, { state }) => rows === "sales" && state === "open" && left < 0,
 ];
 
 function runIn(asked: Query, rowsOf: RowsOf): Found {

@@ -51,8 +51,10 @@ const kindOfType: Record<string, Kind> = { TD04: "creditNote", TD05: "debitNote"
 function statesOf(invoice: Invoice, left: number, dueDate: string, paid = 0): RowState[] {
   const { cycle, state, sdiState } = invoice;
   if (state === "archiviata") return [];
-  if (state === "bozza") return cycle === "attiva" ? ["draft", "unsent"] : ["draft"];
-  if (isToReplace(invoice)) return ["refused", "unsent"];
+  // What was collected on a refused invoice is open until the one in its place is sent.
+  const collected: RowState[] = left < 0 ? ["open"] : [];
+  if (state === "bozza") return cycle === "attiva" ? ["draft", "unsent", ...collected] : ["draft"];
+  if (isToReplace(invoice)) return ["refused", "unsent", ...collected];
   const exchange: RowState[] = cycle === "passiva" ? [] : sdiState === "non_inviata" ? ["unsent"] : ["sent"];
   const inPart: RowState[] = left > 0 && paid > 0 ? ["inPart"] : [];
   const money = isOwed(invoice) ? [...standing(left, dueDate), ...inPart] : [];

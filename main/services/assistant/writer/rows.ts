@@ -87,7 +87,9 @@ function standingText(row: Row): string {
     return [["scartata dallo SDI", refusalOf(row)].filter(Boolean).join(", errore "), sending]
       .filter(Boolean)
       .join(", ");
-  if (is("draft")) return "in bozza, non ancora emessa";
+  if (is("draft")) {
+    return `in bozza, non ancora emessa${is("open") && left ? `, già incassati ${formatEuro(-left)}` : ""}`;
+  }
   const exchange = is("unsent") ? ["non ancora inviata allo SDI", sending].filter(Boolean).join(", ") : "";
   if (rows === "result") return exchange;
   if (rows === "requests" && is("done")) {
