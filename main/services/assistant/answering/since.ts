@@ -38,14 +38,19 @@ export function missingBefore(query: Query, rowsOf: RowsOf, context: AiContext):
   if (!isOfAll(query) || isOfKnown || query.amounts) return undefined;
   const asked = only?.company ?? [...context.companies.keys()];
   const isTouched = (since: string) => time?.periods.every(({ to }) => to && to < `${since}-01`) !== true;
-  const missing = [...missingSince(rowsOf)].filter(([id, since]) => asked.includes(id) && isTouched(since));
-  if (missing.length === 0 || missing.length > most) return undefined;
-  const months = missing.map(([id, since]) => [companyName(id, context), monthLabel(since)] as const);
-  const [[, month] = ["", ""]] = months;
+  // Who has sent nothing for a year has most likely left: only whoever names him hears of it.
+  const lastYear = monthsAfter(todayUtc(), -12);
+  const missing = [...missingSince(rowsOf)].filter(
+    ([id, since]) => asked.includes(id) && isTouched(since) && (only?.company || since >= lastYear),
+  );
+  if (missing.length === 0) return undefined;
+  const [[, first] = ["", ""]] = missing;
+  const named = missing.slice(0, most).map(([id, since]) => `di ${companyName(id, context)} da ${monthLabel(since)}`);
+  const others = missing.length > most ? [`di altri ${missing.length - most}`] : [];
   const said =
     context.firmClients === 1
-      ? `Da ${month} non c'è nessun documento`
-      : `Nessun documento ${listed(months.map(([name, since]) => `di ${name} da ${since}`))}`;
+      ? `Da ${monthLabel(first)} non c'è nessun documento`
+      : `Nessun documento ${listed([...named, ...others])}`;
   return `${said}: la risposta conta solo quello che è arrivato.`;
 }
 
