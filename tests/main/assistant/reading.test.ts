@@ -1981,3 +1981,15 @@ test("what was sold in a country where nobody lives isn't all that was sold", as
   ] as const)
     expect(await read([question])).toMatchObject([{ query: { rows: ["sales"], only: { party: [whom] } } }]);
 });
+
+test("'nobody' is asked of all, and of each client of a firm the same as of the one before", async () => {
+  const query = ([asked]: Asked[]) => (asked?.is === "query" ? asked.query : undefined);
+  const debts = query(await read(["Locanda Belvedere mi deve soldi?", "Quindi nessuno mi deve niente?"]));
+  expect(debts).toMatchObject({ rows: ["sales"] });
+  expect(debts?.only?.party).toBeUndefined();
+  // Whoever has paid none is asked about all the same.
+  const known = { ...firm, hasNothing: ({ only }: Query) => only?.company?.includes("farm") === true };
+  const advance = await read(["Ambulatorio Ferri ha versato l'acconto IVA?", "E Agricola Montebello?"], known);
+  expect(query(advance)?.only).toMatchObject({ company: ["farm"], matter: ["acconto"] });
+  expect(query(await read(["Chi ha pagato l'IVA di ottobre?"], firm))?.state).not.toBe("open");
+});

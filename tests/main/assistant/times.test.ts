@@ -32,6 +32,8 @@ test.each([
   ["10.2026", "ottobre 2026"],
   ["lo stesso mese dell'anno scorso", "dal 01/11/2025 al 20/11/2025"],
   ["quanto ho incassato nel weekend", "dal 14/11/2026 al 15/11/2026"],
+  ["l'ultimo trimestre del 2025", "4° trimestre 2025"],
+  ["l'ultimo mese del 2025", "dicembre 2025"],
   ["nell'ultima settimana di ottobre", "dal 25/10/2026 al 31/10/2026"],
   ["dalla vigilia in poi", "dal 24/12/2025 al 20/11/2026"],
   ["chi ha pagato dopo il 10 novembre", "dal 11/11/2026 al 20/11/2026"],

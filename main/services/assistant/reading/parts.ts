@@ -131,6 +131,9 @@ function mattersIn(sentence: Sentence, { query }: Spoken, things: readonly strin
 const leftOut =
   /\b(?:senza|tranne|salvo|eccetto|meno|tolt\w|togl\w+|esclu\w+|parte|oltre|fuori|non|altr\w|se|mettiamo)\b/;
 
+/** "Quindi nessuno mi deve niente?" is asked of all, whoever was spoken of. */
+const anybody = /\b(?:nessuno|qualcuno|qualcun altro|chiunque)\b/;
+
 /** The values that the parts of a query may have after a question. */
 export function valuesIn(sentence: Sentence, spoken: Spoken, known: Known, { things }: Pick<Lexicon, "things">) {
   const { parties, companies, documents } = sentence;
@@ -210,9 +213,10 @@ export function choicesFor(
   const isOfOthers = values.without.said !== undefined && /\bchi altr[oi]\b/.test(sentence.plain);
   const without = among("without", values.without).filter(({ label }) => !isOfOthers || label === "said");
   const isExcept = without[0]!.label === "said";
+  const isOfAnybody = anybody.test(sentence.plain);
   /** Who is named is meant, and nobody who was spoken of before. */
   const named = (part: "party" | "company" | "document") => {
-    const all = among(part, values[part]);
+    const all = among(part, isOfAnybody && part === "party" ? { said: values.party.said } : values[part]);
     if (!values[part].said) return all;
     return all.filter(({ label }) => label === (isExcept && part === "party" ? "none" : "said"));
   };

@@ -279,6 +279,9 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   "(?<=\\b(?:fatturato|ricavi|incassi|vendite|utile) )annu(?:o|i|ale|ali)": (_, { today }) => latestYear(today),
   "ultimi {count} mesi {year}": ({ count, year }, moment) =>
     eachYear(13 - countOf(count), countOf(count), year, moment),
+  "ultimo mese (?=del|20){year}": ({ year }, moment) => eachYear(12, 1, year, moment),
+  "ultimo {part} (?=del|20){year}": ({ part, year }, moment) =>
+    eachYear(13 - monthsIn(part!), monthsIn(part!), year, moment),
   "[{edge}]{side} ?[{count} ]{unit} / [{edge}][{count} ]{unit} {beside}": besideUnits,
   "{count} (?<beside>prima|precedenti)": (said, moment) => moment.before && besideUnits(said, moment),
   "di recente / recentemente / ultimamente / ultimi tempi": besideUnits,

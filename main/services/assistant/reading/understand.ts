@@ -103,6 +103,8 @@ const possible = 0.1;
 
 /** Which side money is on is said by the words, whatever was spoken of before. */
 const sides: [said: RegExp, rows: RegExp][] = [
+  // "Chi ha pagato l'IVA di dicembre?" isn't asked of who still has to.
+  [/^(?!.*\bnon\b).*\bchi (?:ha|hanno) (?:gia )?(?:pagato|versato)\b/, /^(?!\S*\/(?:open|late))/],
   // "Quanto devo?"
   [/\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi))*$/, /^(?!sales|collections)/],
   // "Quanto devo in tutto?"
@@ -175,8 +177,9 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
     isMoving.test(sentence.plain);
   const found = (isAhead ? undefined : readings.find(isThere)) ?? readings[0]!;
   const asAgain = askedAgain(sentence, found, spoken);
-  // Of a supplier it isn't asked what was asked of a customer.
-  const again = asAgain && (sentence.past || isThere(asAgain)) ? asAgain : undefined;
+  // Of a supplier it isn't asked what was asked of a customer, but of each client of a firm the same.
+  const isOfClient = sentence.companies.length > 0;
+  const again = asAgain && (sentence.past || isOfClient || isThere(asAgain)) ? asAgain : undefined;
   const likeliest = again ?? found;
   // "Il comune ha pagato gli scaffali?" What was bought or sold counts where it is said.
   const ofThing = { ...likeliest, only: { ...likeliest.only, matter: values.matter.said } };
