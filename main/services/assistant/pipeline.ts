@@ -200,10 +200,14 @@ const asksWhence = (question: string) =>
     normalizeQuestion(question),
   );
 
-const figuresSaid = "(?:dati|numeri|cifre|importi|totali|conti|calcol\\w+|contabilita|prima nota)";
-const rightOrNot = "(?:corrett|giust|affidabil|attendibil|sbagliat|esatt|errat|quadra)\\w*";
+const figuresSaid = "(?:dati|numeri|cifre|importi|totali|conti|calcol\\w+|registrazioni|contabilita|prima nota)";
+const rightOrNot = "(?:corrett|giust|affidabil|attendibil|sbagliat|esatt|errat|quadra|ver[oiae]\\b)\\w*";
 const isWhetherRight = new RegExp(
   `^(?:\\w{1,3} )?${figuresSaid}\\b(?: \\w+){0,3} (?:(?:e|sono) )?(?:tutt[oi] )?${rightOrNot}$`,
+);
+/** "Mi posso fidare dei conti?", "controlla i dati di Rossi", "ci sono anomalie?" */
+const isToBeChecked = new RegExp(
+  `^(?:ma )?(?:mi (?:posso )?fid\\w+|(?:verifica|controlla)(?:mi)?)(?: \\w+){0,2} ${figuresSaid}\\b(?! (?:anagraf|bancari|di contatto))|\\banomali[ae]\\b`,
 );
 const isOfFigures = new RegExp(`\\b${figuresSaid}\\b`);
 const isOfTruth = new RegExp(`\\b(?:${rightOrNot}|error\\w*)\\b`);
@@ -211,7 +215,8 @@ const isOfTruth = new RegExp(`\\b(?:${rightOrNot}|error\\w*)\\b`);
 /** What is understood as something else is so, unless it says nothing but that. */
 export function asksForCheck(question: string, isUnderstood: boolean): boolean {
   const asked = normalizeQuestion(question);
-  if (isUnderstood) return isWhetherRight.test(asked);
+  if (isWhetherRight.test(asked) || isToBeChecked.test(asked)) return true;
+  if (isUnderstood) return false;
   return (
     isOfFigures.test(asked) && isOfTruth.test(asked) && !/^(?:come|dove|chi|perche|posso|quando|cosa)\b/.test(asked)
   );

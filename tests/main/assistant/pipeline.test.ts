@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { allSections } from "../../../main/services/assistant/knowledge/guidance";
-import { answerAll } from "../../../main/services/assistant/pipeline";
+import { answerAll, asksForCheck } from "../../../main/services/assistant/pipeline";
 import type { Query } from "../../../main/services/assistant/query";
 import type { Asked } from "../../../main/services/assistant/reading/asked";
 import { contextOf } from "../../support/assistant";
@@ -182,6 +182,17 @@ test("whether the data are right is told by checking them, where they come from 
     (await answerAll([asked], { question, context, installation: { resourcesDir: "resources" } })).content;
   expect(await told("I calcoli sono corretti?")).toMatch(/^Risposta: controlli qualita dati per Alfa.*\nQuadratura/s);
   expect(await told("Da dove prendi le cifre?")).toMatch(/^Numeri, date e norme:/);
+});
+
+test.each([
+  ["mi posso fidare dei conti?", true],
+  ["i dati di Alfa sono giusti?", true],
+  ["controlla i dati di Alfa", true],
+  ["ci sono anomalie?", true],
+  ["controlla se ho pagato l'IVA", false],
+  ["i conti di aprile come vanno?", false],
+])("%s", (question, isOfCheck) => {
+  expect(asksForCheck(question, true)).toBe(isOfCheck);
 });
 
 test("what goes on from a text is told by its line alone, and what it doesn't tell is said", async () => {
