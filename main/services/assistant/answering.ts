@@ -1,6 +1,13 @@
 import { todayUtc } from "../../../shared/dates";
 import { remembered } from "../../../shared/remember";
-import { withCosts, withDueFromCustomers, withEstimate, withOtherDelays } from "./answering/beside";
+import {
+  withCosts,
+  withDebtorsNow,
+  withDueFromCustomers,
+  withEstimate,
+  withOtherDelays,
+  withThoseLate,
+} from "./answering/beside";
 import { byPartyOf, ofSuchCompanies, oneByOne, paidInJournal, toldElsewhere } from "./answering/elsewhere";
 import { insteadOfNothing } from "./answering/nothing";
 import { missingBefore, ofKnownMonths } from "./answering/since";
@@ -95,6 +102,9 @@ export function missingFor(asked: Query, context: AiContext): string | undefined
 /** What is meant as far as the rows tell it. */
 const byTheirRows: readonly ((query: Query, rowsOf: RowsOf) => Query)[] = [withPayee, ofKnownMonths, withoutDebtors];
 
+/** What stands beside an answer, whatever it was asked for. */
+const besides = [withCosts, withDebtorsNow, withThoseLate] as const;
+
 export function answerQuery(asked: Query, context: AiContext): Told {
   const { query: said, rowsOf, own } = settingOf(asked, context);
   const query = byTheirRows.reduce((one, meaning) => meaning(one, rowsOf), said);
@@ -107,7 +117,7 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   const nothing = { told, rowsOf, context: own, answer: (other: Query) => answerQuery(other, own) };
   const answer = told.isEmpty
     ? (firstOf(insteadOfNothing, (rule) => rule(query, nothing)) ?? told)
-    : withCosts(told, found, rowsOf);
+    : besides.reduce((one, beside) => beside(one, found, rowsOf, own), told);
   return withOtherDelays(withDueFromCustomers(answer, found, rowsOf, own), found, rowsOf, own);
 }
 

@@ -195,7 +195,7 @@ export interface Row {
   leftOn?: string;
   /** What was paid of a tax so far. */
   paid?: number;
-  /** Of VAT whose period still runs: what was paid of it before it is due, and what is still to be paid so. */
+  /** Of VAT: what was paid of it as an advance, and what is still to be paid so. */
   paidAhead?: number;
   /** What would be left of it with the invoices that have still to be sent; below zero a credit. */
   leftWithUnsent?: number;
@@ -208,6 +208,8 @@ export interface Row {
   waited?: Row[];
   /** Of what is withheld from suppliers: the payments to them. */
   fees?: Row[];
+  /** Of VAT: no document of its period is there, neither sold nor bought. */
+  isEmpty?: true;
   /** Of VAT: what its period leaves for the next one. */
   credit?: number;
   /** Why it stands as it does: the reason of a refusal. */

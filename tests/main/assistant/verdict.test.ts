@@ -67,6 +67,27 @@ test("the advance of December keeps its name once it is paid, and is told only t
   expect(told(ofVat("2026-12"))).not.toContain("Acconto");
 });
 
+test("an advance is a part of its VAT: it counts once, and has its own day", () => {
+  const cashLedgerDocuments = [paidForm("2026-12-28", "iva 2026-12", 100), paidForm("2027-01-18", "iva 2026-12", 32)];
+  const context = contextOf({ ...firmOn("2027-01-25"), cashLedgerDocuments } as Snapshot, "partner", "alfa");
+  const { text } = answerQuery({ rows: [], ...ofVat("2026-12"), state: "paid", ask: "amount" }, context);
+  expect(plain(text)).toMatch(
+    /: 132,00 € \(1 versamento\)\.\n- IVA dicembre 2026: versati 32,00 € il 18\/01\/2027.*, dopo l'acconto di 100,00 €$/,
+  );
+});
+
+test("beside the clients whose VAT is in order stand those who owe some", () => {
+  const data = { ...firmOn("2026-05-20"), cashLedgerDocuments: [] } as Snapshot;
+  const paid = forms.map((form) => ({ ...form, companyId: "epsilon", id: `epsilon ${form.id}` }));
+  const onTime = paid.map((form) => ({ ...form, paidAt: form.paidAt === "2026-03-20" ? "2026-03-16" : form.paidAt }));
+  const april = { ...paidForm("2026-05-18", "iva 2026-04", 132), companyId: "epsilon" };
+  const context = contextOf({ ...data, cashLedgerDocuments: [...onTime, april] }, "partner");
+  const query: Query = { rows: ["taxes"], state: "inTime", only: { kind: ["iva"] }, per: "company", ask: "amount" };
+  expect(plain(answerQuery(query, context).text)).toMatch(
+    /^Versati in tempo, IVA: 1 azienda\. Con qualcosa di scaduto: .*Alfa S\.r\.l\..*\n- Epsilon S\.r\.l\.: 528,00 €/,
+  );
+});
+
 test("of whom nothing has come that is said first, and his empty months are no worst ones", async () => {
   const firm = firmOn("2026-12-10");
   const invoices = firm.invoices.filter(({ companyId, issueDate }) => companyId !== "alfa" || issueDate < "2026-10");
@@ -82,6 +103,14 @@ test("of whom nothing has come that is said first, and his empty months are no w
   const worst = await told({ only, per: "month", first: { which: "least", of: "amount" } });
   expect(worst).toMatch(missing);
   expect(worst).not.toMatch(/: 0,00 €/);
+  // That no paper was asked for isn't that none is missing, and nobody knows the VAT of those months.
+  expect(await told({ rows: ["requests"], state: "open" })).toMatch(
+    /^Nessun documento di Alfa S\.r\.l\. da ottobre 2026\.\n/,
+  );
+  const october: Query["time"] = { by: "taxPeriod", periods: [{ from: "2026-10-01", to: "2026-10-31" }] };
+  expect(await told({ rows: ["taxes"], only: { ...only, kind: ["iva"] }, time: october })).toMatch(
+    /IVA ottobre 2026: nessun documento con IVA/,
+  );
   // Of a time before that nothing is missing.
   const time: Query["time"] = { by: "own", periods: [{ from: "2026-03-01", to: "2026-03-31" }] };
   expect(await told({ only, time })).toMatch(/^Vendite/);
@@ -120,6 +149,11 @@ test("who owes since July isn't punctual, and an instalment is held against its 
   );
   expect(text).toMatch(/^Nessuno paga sempre in tempo, il migliore è Verdi: .* 5 giorni dopo la scadenza/);
   expect(text).not.toMatch(/- Bianchi/);
+  const worst = answerQuery(
+    { ...query, first: { which: "most", of: "days" } },
+    contextOf(archive.data, "partner", "alfa"),
+  );
+  expect(plain(worst.text)).toMatch(/^Verdi: .* Adesso in ritardo: Bianchi da 106 giorni \(1\.220,00 €\)\.\n/);
 });
 
 test("whose books began last year, and have nothing of this one, is held against himself", () => {

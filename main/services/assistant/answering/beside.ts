@@ -1,13 +1,14 @@
 import { monthsAfter, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
+import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { type Found, isNothing, type RowsOf } from "../executor/found";
 import { run } from "../executor/run";
-import { incomeTaxes, type Period, type Query } from "../query";
+import { billedFor, ever, incomeTaxes, type Period, type Query } from "../query";
 import { formatIsoDate } from "../text";
 import { fixedContributions } from "../writer/contributions";
 import { earnedBeforeTaxes, flatRateTaxes } from "../writer/flat-rate";
-import { listed } from "../writer/labels";
+import { groupName, listed } from "../writer/labels";
 import { unknownText } from "../writer/remarks";
 import { listOf, rowLine } from "../writer/rows";
 import { tell } from "../writer/tell";
@@ -24,6 +25,34 @@ export function withCosts(told: Told, { query }: Found, rowsOf: RowsOf): Told {
   const { groups } = run({ rows: ["purchases"], ask: "amount", only, time, per: "account", first }, rowsOf);
   const costs = groups.slice(0, 3).map(({ key, amount }) => `${key} ${formatEuro(amount)}`);
   return costs.length > 0 ? { ...told, text: `I costi più alti: ${listed(costs)}.\n${told.text}` } : told;
+}
+
+/** "Chi mi paga tardi?" Whoever hasn't paid at all has no payment that tells it. */
+export function withDebtorsNow(told: Told, { query }: Found, rowsOf: RowsOf): Told {
+  const { rows, value, per, first, only } = query;
+  const [kind, ...others] = rows;
+  const billed = billedFor[kind!];
+  const isOfWorst = value === "days" && per === "party" && first?.which === "most" && others.length === 0;
+  if (!isOfWorst || !billed) return told;
+  const late: Query = { rows: [billed], state: "late", only, ask: "amount", per, first: { which: "most", of: "days" } };
+  const debtors = run({ ...late, time: ever }, rowsOf).groups.filter(({ amount }) => amount > 0);
+  if (debtors.length === 0) return told;
+  const names = debtors.slice(0, 3).map(({ rows: own, days, amount }) => {
+    return `${own[0]!.partyName} da ${counted(days, "giorno", "giorni")} (${formatEuro(amount)})`;
+  });
+  const [answer, ...lines] = told.text.split("\n");
+  return { ...told, text: [`${answer} Adesso in ritardo: ${listed(names)}.`, ...lines].join("\n") };
+}
+
+/** "I clienti sono tutti in regola?" Beside those who are stands who isn't. */
+export function withThoseLate(told: Told, { query, holds }: Found, rowsOf: RowsOf, context: AiContext): Told {
+  const { state, per, time } = query;
+  if (state !== "inTime" || holds !== undefined || (per !== "party" && per !== "company") || time) return told;
+  const { groups } = run({ ...query, state: "late" }, rowsOf);
+  if (groups.length === 0) return told;
+  const names = groups.map(({ key, rows }) => groupName(key, query, rows, context));
+  const [answer, ...lines] = told.text.split("\n");
+  return { ...told, text: [`${answer} Con qualcosa di scaduto: ${listed(names)}.`, ...lines].join("\n") };
 }
 
 /** "Oggi scade qualcosa?" What customers have to pay then falls due as well, and comes first where there is nothing else. */

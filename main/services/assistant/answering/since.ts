@@ -21,7 +21,7 @@ function missingSince(rowsOf: RowsOf): Map<string, string> {
 
 /** What is worked out from documents. */
 const ofDocuments: ReadonlySet<RowKind> = new Set([
-  ...(["sales", "purchases", "result", "taxes", "collections", "payments"] as const),
+  ...(["sales", "purchases", "result", "taxes", "collections", "payments", "requests"] as const),
 ]);
 
 function isOfAll({ rows, only = {} }: Query): boolean {
@@ -33,8 +33,10 @@ function isOfAll({ rows, only = {} }: Query): boolean {
 /** "Ruota è a posto?" Said before the answer: of whom nothing has come since when. */
 export function missingBefore(query: Query, rowsOf: RowsOf, context: AiContext): string | undefined {
   const { time, only, state } = query;
+  // "Chi non manda più i documenti?" That none was asked for isn't that none is missing.
+  const areAsked = query.rows.includes("requests");
   // What was collected late or refused is known all the same, and who owes money owes it.
-  const isOfKnown = state && state !== "paid" && state !== "inTime" && query.rows[0] !== "taxes";
+  const isOfKnown = state && state !== "paid" && state !== "inTime" && query.rows[0] !== "taxes" && !areAsked;
   if (!isOfAll(query) || isOfKnown || query.amounts) return undefined;
   const asked = only?.company ?? [...context.companies.keys()];
   const isTouched = (since: string) => time?.periods.every(({ to }) => to && to < `${since}-01`) !== true;
@@ -51,7 +53,7 @@ export function missingBefore(query: Query, rowsOf: RowsOf, context: AiContext):
     context.firmClients === 1
       ? `Da ${monthLabel(first)} non c'è nessun documento`
       : `Nessun documento ${listed([...named, ...others])}`;
-  return `${said}: la risposta conta solo quello che è arrivato.`;
+  return areAsked ? `${said}.` : `${said}: la risposta conta solo quello che è arrivato.`;
 }
 
 /** Of more than these nobody would read it. */

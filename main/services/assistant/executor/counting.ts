@@ -76,6 +76,11 @@ export function ofAdvance(rows: Row[], { only }: Query): Row[] {
   return advances.length > 0 ? advances : rows;
 }
 
+/** "Quanto ho versato per dicembre?" What its VAT comes to has the advance. */
+export function withoutParts(rows: Row[], { state }: Query): Row[] {
+  return state === "paid" ? rows.filter((row) => !rows.some((other) => isAdvanceOf(row, other))) : rows;
+}
+
 /** What was paid of a tax counts before all of it is. */
 export function isPaidInPart({ paid = 0 }: Row, { state, ask }: Query): boolean {
   return state === "paid" && ask !== "whether" && ask !== "why" && paid > 0;

@@ -11,6 +11,7 @@ import {
   isToCome,
   lateSince,
   ofAdvance,
+  withoutParts,
   withRunning,
 } from "./counting";
 import { type Found, isForgotten, isNothing, type RowsOf } from "./found";
@@ -203,7 +204,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
     !isForgotten(row) ||
     (isOfTax && !wasPaidSince(row) && (isOfThem || timely.every((one) => one.isApart || isForgotten(one))));
   const counts = (row: Row) => (!row.isApart && isOpen(row)) || countedIfAsked.some((rule) => rule(row, query));
-  const counted = timely.filter(counts);
+  const counted = withoutParts(timely.filter(counts), query);
   // "Quante fatture ho fatto ieri?" - two, of which none was sent yet.
   const isOfUnsent = query.ask === "number" && !query.state && !query.rows.includes("reminders");
   const candidates = counted.length === 0 && isOfUnsent ? timely : counted;

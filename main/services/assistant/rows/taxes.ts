@@ -92,15 +92,20 @@ function askedAdvance(vatPeriod: VatPeriod, company: Company): Row {
   return advanceRow(vatPeriod, company, { left: vatPeriod.advance!.amount, paid: vatPeriod.paid });
 }
 
+/** What was paid of the VAT of a period before that was over: its advance. */
+function paidWithin({ companyId, period }: VatPeriod, company: Company, { taxPayments }: AiContext) {
+  return (taxPayments.get(companyId) ?? []).filter(
+    (one) => isOfVat(one) && vatPeriodEnd(company, one.period) === period && one.date.slice(0, 7) <= period,
+  );
+}
+
 /**
  * Once its December is over the advance is a part of its VAT: what was paid of it, or still is late, is told only to whoever
  * asks for it.
  */
-function pastAdvanceRow(vatPeriod: VatPeriod, company: Company, { taxPayments }: AiContext): Row[] {
-  const { companyId, period, advance, missedAdvance: left = 0 } = vatPeriod;
-  const payments = (taxPayments.get(companyId) ?? []).filter(
-    (one) => isOfVat(one) && vatPeriodEnd(company, one.period) === period && one.date.slice(0, 7) <= period,
-  );
+function pastAdvanceRow(vatPeriod: VatPeriod, company: Company, context: AiContext): Row[] {
+  const { period, advance, missedAdvance: left = 0 } = vatPeriod;
+  const payments = paidWithin(vatPeriod, company, context);
   const paid = sumMoney(payments, ({ amount }) => amount);
   if (!period.endsWith("-12") || advance || (left === 0 && paid === 0)) return [];
   const paidDate = left === 0 ? latest(payments.map(({ date }) => date)) : undefined;
@@ -134,7 +139,7 @@ function vatRow(
   vatPeriod: VatPeriod,
   account: TaxAccount | undefined,
   company: Company,
-  { invoices }: AiContext,
+  context: AiContext,
   advance = vatPeriod.advance,
 ): Row {
   const { companyId, period, dueDate, paid, balance, remainingCredit, missedAdvance, interestToPay = 0 } = vatPeriod;
@@ -142,8 +147,10 @@ function vatRow(
   const isRunning = period >= todayUtc().slice(0, 7);
   const ahead = advance?.amount ?? 0;
   const { owed, toPay: left } = ahead > 0 ? vatSoFar(company, vatPeriod, { advance: ahead }) : vatPeriod;
-  const paidAhead = isRunning ? roundMoney(paid + ahead) : 0;
-  const more = isRunning ? unsentVat(invoices, companyId, months) : 0;
+  const paidAhead = isRunning
+    ? roundMoney(paid + ahead)
+    : sumMoney(paidWithin(vatPeriod, company, context), ({ amount }) => amount);
+  const more = isRunning ? unsentVat(context.invoices, companyId, months) : 0;
   const missed = missedAdvance
     ? `, acconto di ${formatEuro(missedAdvance)} in ritardo dal ${formatIsoDate(vatAdvanceDate(period))}`
     : "";
@@ -167,6 +174,7 @@ function vatRow(
     ...(more !== 0 && { leftWithUnsent: vatLeft(vatSoFar(company, vatPeriod, { advance: ahead, more })) }),
     states: isRunning ? [] : owed > 0 ? standing(left, dueDate) : ["done"],
     isApart: isRunning,
+    ...(vatPeriod.salesVat === 0 && vatPeriod.purchaseVat === 0 && { isEmpty: true }),
     credit: remainingCredit,
     reason: madeUp(vatPeriod),
   };

@@ -6,7 +6,7 @@ import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import type { Found } from "../executor/found";
 import { isWithin } from "../executor/matching";
-import { asksForDocuments, asksForRest, daysOf } from "../executor/worth";
+import { asksForDocuments, asksForRest, daysOf, sumOf } from "../executor/worth";
 import { isOfSomebody } from "../executor/years";
 import type { Period, Row } from "../query";
 import { formatIsoDate } from "../text";
@@ -16,7 +16,7 @@ import { countText, figureText, isOfMoney, isUnknown } from "./figures";
 import { countOfThem, differenceOfTwo, groupLines, ranking } from "./groups";
 import { periodLabel } from "./labels";
 import { listOf, refusalOf, rowLine } from "./rows";
-import { dated } from "./states";
+import { dated, isPaid } from "./states";
 import { delaysText, lastOfThem, verdict } from "./verdict";
 
 // What is said of what was found: the first line, and those below it.
@@ -58,7 +58,13 @@ const means: Way = (found, read, context) => {
 /** "Chi paga puntuale?" isn't asked for an amount. */
 const punctual: Way = (found, read, context) => {
   const { per, state } = found.query;
-  return per && state === "inTime" ? [`${read}: ${numberOf(found)}.`, ...groupLines(found, context)] : undefined;
+  if (!per || state !== "inTime") return undefined;
+  // A tax that isn't due yet was paid neither in time nor late.
+  const groups = found.groups.map((group) => {
+    const paid = group.rows.filter((row) => row.rows !== "taxes" || isPaid(row));
+    return paid.length > 0 ? { ...group, rows: paid, amount: sumOf(paid, found.query) } : group;
+  });
+  return [`${read}: ${numberOf(found)}.`, ...groupLines({ ...found, groups }, context)];
 };
 
 const byGroup: Way = (found, read, context) =>

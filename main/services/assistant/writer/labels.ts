@@ -53,9 +53,9 @@ const subjects: Record<RowKind, Subject> = {
   work: { all: "Attività", open: "Da fare", late: "Da fare e già scaduto", done: "Attività concluse" },
   requests: {
     all: "Documenti chiesti dallo studio",
-    open: "Documenti che mancano",
-    missing: "Documenti che mancano",
-    late: "Documenti che mancano e già scaduti",
+    open: "Documenti chiesti che mancano",
+    missing: "Documenti chiesti che mancano",
+    late: "Documenti chiesti che mancano e già scaduti",
     done: "Documenti arrivati",
     toCheck: "Documenti arrivati da controllare",
   },

@@ -118,11 +118,15 @@ function standingText(row: Row): string {
       .join(", ");
   }
   if (row.kind.includes("creditNote")) return [exchange, row.fields?.purpose].filter(Boolean).join(", ");
+  if (rows === "taxes" && is("paid") && exceeds(paid, row.paidAhead ?? 0) && row.paidAhead)
+    return `versati ${formatEuro(paid - row.paidAhead)} ${paidText(row)}, dopo l'acconto di ${formatEuro(row.paidAhead)}`;
   if (rows === "taxes" && is("paid") && total > 0) {
     return [`versati ${formatEuro(paid || total)}`, paidText(row)].filter(Boolean).join(" ");
   }
   if (is("paid")) return [wasPaid[rows], paidText(row)].filter(Boolean).join(" ");
   if (rows === "taxes" && is("done") && row.credit) return `a credito di ${formatEuro(row.credit)}`;
+  // Whoever has sent nothing isn't known to owe nothing.
+  if (is("done") && row.isEmpty) return "nessun documento con IVA";
   return exchange || (is("done") ? "a posto" : "");
 }
 
