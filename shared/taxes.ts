@@ -118,11 +118,14 @@ function isAdvance({ tax, period }: TaxId, paidOn: string): boolean {
   return tax === "iva" && isVatAdvance(period, paidOn);
 }
 
-/** A row as it pays its tax: an advance that was paid in time is all tax, whatever was taken out of it. */
+/** An advance that was paid in time is all tax: what goes beyond December's VAT is credit. */
+export function isAllTax(tax: TaxId, paidOn: string): boolean {
+  return isAdvance(tax, paidOn) && paidOn <= vatAdvanceDate(tax.period);
+}
+
+/** A row as it pays its tax, whatever was taken out of it. */
 export function withTaxAlone(row: F24Row, paidOn: string): F24Row {
-  return row.surcharge && isAdvance(row, paidOn) && paidOn <= vatAdvanceDate(row.period)
-    ? { ...row, surcharge: undefined }
-    : row;
+  return row.surcharge && isAllTax(row, paidOn) ? { ...row, surcharge: undefined } : row;
 }
 
 /** How much of a payment, without its surcharge, goes beyond the debt. Where nobody knows the debt, nothing does. */

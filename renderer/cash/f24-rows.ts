@@ -9,6 +9,7 @@ import {
   beyondDebt,
   f24Surcharge,
   f24Total,
+  isAllTax,
   isOfVat,
   otherTax,
   rowLabel,
@@ -232,12 +233,18 @@ function beyondTax(key: string, { tick, paid, cost }: Inputs): number {
   const isBooked = completedF24()?.movementId && proposedRows().some((row) => taxKey(row) === key);
   const direction = tick.form!.elements.namedItem("direction") as HTMLSelectElement;
   if (!tick.checked || isBooked || direction.value === "entrata") return 0;
-  return beyondDebt(roundMoney((typedNumber(paid.value) || 0) - (typedNumber(cost.value) || 0)), openTax(key));
+  const tax = openTax(key);
+  if (tax && isAllTax(tax, typedPaymentDay(tick.form!))) return 0;
+  return beyondDebt(roundMoney((typedNumber(paid.value) || 0) - (typedNumber(cost.value) || 0)), tax);
+}
+
+function typedPaymentDay(form: HTMLFormElement): string {
+  return (form.elements.namedItem("paidAt") as HTMLInputElement).value || localToday();
 }
 
 export function readF24Rows(form: HTMLFormElement, accountCode: string): F24Row[] {
   const before = new Map(proposedRows().map((row) => [taxKey(row), row]));
-  const paidOn = (form.elements.namedItem("paidAt") as HTMLInputElement).value || localToday();
+  const paidOn = typedPaymentDay(form);
   const accountOf = (tax: string) =>
     tax === vatCreditTax ? companyOfBooks()?.defaultVatAccount || accounts.outputVat : accountCode;
   const rows = [...inputsOf(form)]

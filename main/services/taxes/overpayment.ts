@@ -5,6 +5,7 @@ import { differs, roundMoney } from "../../../shared/money";
 import {
   beyondDebt,
   contributionsIn,
+  isAllTax,
   paysTaxes,
   surchargeIn,
   taxKey,
@@ -47,7 +48,7 @@ export function rowsWithinDebts(
     const tax = roundMoney(row.amount - surcharge);
     const earlier = before.get(key) ?? 0;
     before.set(key, earlier + tax);
-    const beyond = Math.min(tax, beyondDebt(earlier + tax, account));
+    const beyond = isAllTax(row, paidOn) ? 0 : Math.min(tax, beyondDebt(earlier + tax, account));
     const rest = beyond > 0 ? Math.max(0, roundMoney(beyond - takenOffSince(data, companyId, row, createdAt))) : 0;
     return withRestApart(surcharge > 0 ? { ...row, surcharge } : row, rest).flatMap((one) =>
       taxKey(one) === key ? withContributionsApart(data, one, account) : one,

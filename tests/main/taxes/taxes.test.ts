@@ -491,6 +491,14 @@ test.each([
   expect(left("iva 2026-12")).toEqual([902.21]);
 });
 
+test("what the advance of December has paid beyond its VAT is credit, though it is entered in February", () => {
+  vi.setSystemTime("2027-02-10T09:00:00Z");
+  const { archive, form, left } = client({ invoices: [withVat(600, "2026-12-10"), withVat(500, "2027-01-10")] });
+  const paid = form([f24Row("iva 2026-12", 704)], { date: "2026-12-28", paidAt: "2026-12-28" });
+  expect(paidWith(archive.change(createF24, paid))).toEqual([["iva 2026-12", 704]]);
+  expect(left("iva 2026-12", "iva 2027-01")).toEqual([0, 396]);
+});
+
 test("where nobody knows a debt it may be paid in parts, even in equal ones that were prepared together", () => {
   const { pay, prepare, form, archive } = client();
   pay(f24Row("ires-saldo 2026", 500));
