@@ -20,8 +20,8 @@ export const checkStudioQueue: Check = (data, company) => {
   const judged = judgedDocuments(data, company.id);
   const onCompany = { entityType: "company", entityId: company.id } as const;
   const handedIn = studioDocumentRequests.filter(({ status }) => isHandedIn(status));
-  const openChecks = studioClosureTasks.filter((task) => task.status !== "completata" && isCheckDue(task));
-  const blocked = openChecks.filter(({ status }) => status === "bloccata");
+  const openChecks = studioClosureTasks.filter(({ status }) => status !== "completata");
+  const blocked = openChecks.filter((task) => task.status === "bloccata" && isCheckDue(task));
   return [
     ...ifAny(
       judged.filter(({ risk }) => risk.level !== "verde"),

@@ -227,7 +227,7 @@ const mistakes: [what: string, change: Change, findings: string[]][] = [
       { status: "bloccata", dueDate: "2026-08-20" },
       { status: "da_fare", dueDate: "2026-08-20" },
     ),
-    [],
+    ["warning Checklist chiusura non completata"],
   ],
 
   // Management
