@@ -200,14 +200,14 @@ const asksWhence = (question: string) =>
     normalizeQuestion(question),
   );
 
-const figuresSaid = "(?:dati|numeri|cifre|importi|totali|conti|calcol\\w+|registrazioni|contabilita|prima nota)";
+const figuresSaid = "(?:dati|numeri|cifre|importi|total[ei]|conti|calcol\\w+|registrazioni|contabilita|prima nota)";
 const rightOrNot = "(?:corrett|giust|affidabil|attendibil|sbagliat|esatt|errat|quadra|ver[oiae]\\b)\\w*";
 const isWhetherRight = new RegExp(
-  `^(?:\\w{1,3} )?${figuresSaid}\\b(?: \\w+){0,3} (?:(?:e|sono) )?(?:tutt[oi] )?${rightOrNot}$`,
+  `^(?:\\w{1,3} )?${figuresSaid}\\b(?: \\w+){0,4} (?:(?:e|sono) )?(?:tutt[oi] )?${rightOrNot}$`,
 );
 /** "Mi posso fidare dei conti?", "controlla i dati di Rossi", "ci sono anomalie?" */
 const isToBeChecked = new RegExp(
-  `^(?:ma )?(?:mi (?:posso )?fid\\w+|(?:verifica|controlla)(?:mi)?)(?: \\w+){0,2} ${figuresSaid}\\b(?! (?:anagraf|bancari|di contatto))|\\banomali[ae]\\b`,
+  `^(?:ma )?(?:mi (?:posso )?fid\\w+|(?:verifica|controlla)(?:mi)?)(?: \\w+){0,2} ${figuresSaid}\\b(?! (?:anagraf|bancari|di contatto))|\\banomali[ae]\\b|^non (?:mi )?torna(?:no)? (?:i |il |le )?${figuresSaid}\\b`,
 );
 const isOfFigures = new RegExp(`\\b${figuresSaid}\\b`);
 const isOfTruth = new RegExp(`\\b(?:${rightOrNot}|error\\w*)\\b`);

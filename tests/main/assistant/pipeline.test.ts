@@ -189,6 +189,8 @@ test.each([
   ["i dati di Alfa sono giusti?", true],
   ["controlla i dati di Alfa", true],
   ["ci sono anomalie?", true],
+  ["il totale che mi hai dato è giusto?", true],
+  ["non mi tornano i conti", true],
   ["controlla se ho pagato l'IVA", false],
   ["i conti di aprile come vanno?", false],
 ])("%s", (question, isOfCheck) => {

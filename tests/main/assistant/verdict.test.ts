@@ -67,6 +67,17 @@ test("the advance of December keeps its name once it is paid, and is told only t
   expect(told(ofVat("2026-12"))).not.toContain("Acconto");
 });
 
+test("what was paid of all that was due in December has the advance", () => {
+  const cashLedgerDocuments = [paidForm("2026-12-16", "iva 2026-11", 132), paidForm("2026-12-28", "iva 2026-12", 100)];
+  const context = contextOf({ ...firmOn("2027-02-05"), cashLedgerDocuments } as Snapshot, "partner", "alfa");
+  const time: Query["time"] = { by: "due", periods: [{ from: "2026-12-01", to: "2026-12-31" }] };
+  const { text } = answerQuery(
+    { rows: ["taxes"], only: { kind: ["iva"] }, state: "paid", ask: "whether", time },
+    context,
+  );
+  expect(plain(text)).toMatch(/: 232,00 € \(2 versamenti\)\./);
+});
+
 test("an advance is a part of its VAT: it counts once, and has its own day", () => {
   const cashLedgerDocuments = [paidForm("2026-12-28", "iva 2026-12", 100), paidForm("2027-01-18", "iva 2026-12", 32)];
   const context = contextOf({ ...firmOn("2027-01-25"), cashLedgerDocuments } as Snapshot, "partner", "alfa");
@@ -74,6 +85,14 @@ test("an advance is a part of its VAT: it counts once, and has its own day", () 
   expect(plain(text)).toMatch(
     /: 132,00 € \(1 versamento\)\.\n- IVA dicembre 2026: versati 32,00 € il 18\/01\/2027.*, dopo l'acconto di 100,00 €$/,
   );
+});
+
+test("of whoever pays by quarter a month's VAT is called by its quarter", () => {
+  const { text } = answerQuery(
+    { rows: [], ...ofVat("2026-02"), ask: "amount" },
+    contextOf(firmOn("2026-05-05"), "partner", "beta"),
+  );
+  expect(plain(text)).toMatch(/di competenza 1° trimestre 2026: 399,96 €/);
 });
 
 test("beside the clients whose VAT is in order stand those who owe some", () => {
@@ -152,6 +171,11 @@ test("who owes since July isn't punctual, and an instalment is held against its 
   const worst = answerQuery(
     { ...query, first: { which: "most", of: "days" } },
     contextOf(archive.data, "partner", "alfa"),
+  );
+  // Who alone has paid so far isn't the best one, if he owes something, too.
+  const alone = contextOf({ ...archive.data, invoices: archive.data.invoices.slice(0, 2) }, "partner", "alfa");
+  expect(plain(answerQuery({ ...query, first: { which: "least", of: "days" } }, alone).text)).toMatch(
+    /^Bianchi: .* Adesso in ritardo: Bianchi da 106 giorni/,
   );
   expect(plain(worst.text)).toMatch(/^Verdi: .* Adesso in ritardo: Bianchi da 106 giorni \(1\.220,00 €\)\.\n/);
 });

@@ -28,20 +28,23 @@ export function withCosts(told: Told, { query }: Found, rowsOf: RowsOf): Told {
 }
 
 /** "Chi mi paga tardi?" Whoever hasn't paid at all has no payment that tells it. */
-export function withDebtorsNow(told: Told, { query }: Found, rowsOf: RowsOf): Told {
+export function withDebtorsNow(told: Told, { query, groups }: Found, rowsOf: RowsOf): Told {
   const { rows, value, per, first, only } = query;
   const [kind, ...others] = rows;
   const billed = billedFor[kind!];
-  const isOfWorst = value === "days" && per === "party" && first?.which === "most" && others.length === 0;
-  if (!isOfWorst || !billed) return told;
+  const isOfHabit = value === "days" && per === "party" && first !== undefined && others.length === 0;
+  if (!isOfHabit || !billed) return told;
   const late: Query = { rows: [billed], state: "late", only, ask: "amount", per, first: { which: "most", of: "days" } };
   const debtors = run({ ...late, time: ever }, rowsOf).groups.filter(({ amount }) => amount > 0);
   if (debtors.length === 0) return told;
   const names = debtors.slice(0, 3).map(({ rows: own, days, amount }) => {
     return `${own[0]!.partyName} da ${counted(days, "giorno", "giorni")} (${formatEuro(amount)})`;
   });
+  const now = `Adesso in ritardo: ${listed(names)}.`;
   const [answer, ...lines] = told.text.split("\n");
-  return { ...told, text: [`${answer} Adesso in ritardo: ${listed(names)}.`, ...lines].join("\n") };
+  // Who has always paid in time isn't the worst one, while somebody owes.
+  const isOfNobody = first.which === "most" && !groups.some(({ days }) => days > 0);
+  return { ...told, text: [isOfNobody ? `${now} Finora: ${answer}` : `${answer} ${now}`, ...lines].join("\n") };
 }
 
 /** "I clienti sono tutti in regola?" Beside those who are stands who isn't. */

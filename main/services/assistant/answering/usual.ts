@@ -159,7 +159,10 @@ export function withoutDebtors(query: Query, rowsOf: RowsOf): Query {
   if (!isOfBest || others.length > 0 || !movedFor[billed]) return query;
   const late = run({ rows: [billed], state: "late", only, ask: "amount", time: ever }, rowsOf).rows;
   const debtors = [...new Set(late.filter(isLate).flatMap(({ partyId }) => partyId ?? []))];
-  return debtors.length > 0 ? { ...query, only: { ...only, without: [...(only?.without ?? []), ...debtors] } } : query;
+  if (debtors.length === 0) return query;
+  const without = { ...query, only: { ...only, without: [...(only?.without ?? []), ...debtors] } };
+  // Where all owe something that is told beside whoever has paid best.
+  return run(without, rowsOf).rows.length > 0 ? without : query;
 }
 
 /** Who works for several hears of each what adds up to the total. */

@@ -62,12 +62,16 @@ export function isAskedApart({ rows, states, isApart, dueDate = "" }: Row, { tim
   return rows === "taxes" && state === "open" && (time !== undefined || (only?.matter !== undefined && isNear));
 }
 
-/** "L'acconto IVA l'ho pagato?" Where it is late before the rest falls due, "siamo in ritardo?" asks for it, too. */
-export function isPastAdvance({ rows, restDue, dueDate = "" }: Row, { only, state }: Query): boolean {
+/**
+ * "L'acconto IVA l'ho pagato?" Where it is late before the rest falls due, "siamo in ritardo?" asks for it, too, and so does
+ * whoever asks what he has paid of all that was due in its month.
+ */
+export function isPastAdvance({ rows, restDue, dueDate = "" }: Row, { only, state, time }: Query): boolean {
   const today = todayUtc();
   const isPast = rows === "taxes" && restDue !== undefined && dueDate < today;
   const isOfDelay = state === "late" || state === "delayed" || state === "inTime";
-  return isPast && (only?.matter?.[0] === "acconto" || (isOfDelay && restDue >= today));
+  const isOfItsDay = state === "paid" && time?.by === "due";
+  return isPast && (only?.matter?.[0] === "acconto" || isOfItsDay || (isOfDelay && restDue >= today));
 }
 
 /** The VAT of December tells that its advance is late: whoever asks for that one hears of it alone. */

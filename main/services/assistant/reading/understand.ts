@@ -293,7 +293,7 @@ function unreadIn(
 
 /** How something was sold or paid, and to whom: no row is told apart by these. */
 const notStored =
-  /\b(?:(?:in |con (?:il )?)?reverse charge|inversione contabile|(?:in )?contanti|(?:in |al )?nero|on ?line|(?:con )?(?:la )?carta di credito|con (?:il )?(?:pos|bancomat)|a(?:i)? privati|al dettaglio|all ingrosso)\b/;
+  /\b(?:(?:in |con (?:il )?)?reverse charge|inversione contabile|(?:in )?contanti|(?:in |al )?nero|on ?line|(?:con )?(?:la )?carta di credito|(?:con (?:il )?|col )(?:pos|bancomat)|a(?:i)? privati|al dettaglio|all ingrosso)\b/;
 const ofTrade: ReadonlySet<RowKind> = new Set(["sales", "purchases", "collections", "payments", "result"]);
 const things = [
   /\bquant[ie] (\w{4,})(?= (?:(?:ne|ci|mi|gli) )?(?:ho|abbiamo|ha|hanno|si (?:e|sono)) (?:\w+[aiu]t|fatt|spes|mess)[oaie]\b)/,

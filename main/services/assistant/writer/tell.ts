@@ -2,7 +2,7 @@ import type { AiContext } from "../context";
 import { type Found, isForgotten, isNothing } from "../executor/found";
 import { isByDueDay } from "../executor/groups";
 import { asksForRest, sumOf } from "../executor/worth";
-import { times } from "../query";
+import { type Query, type Row, times } from "../query";
 import { actionsOf } from "./actions";
 import { bodyOf } from "./body";
 import { isOfMoney, isUnknown } from "./figures";
@@ -18,10 +18,21 @@ import { namedIn, type Told } from "./told";
 
 const fewDues = 6;
 
+/** "L'IVA di febbraio?" Whoever pays by quarter hears of that quarter, by its name. */
+function ofOwnPeriod(query: Query, rows: readonly Row[]): Query {
+  const { time } = query;
+  const [asked, ...others] = time?.periods ?? [];
+  const own = rows[0]?.taxPeriod;
+  if (time?.by !== "taxPeriod" || !asked || !own || others.length > 0) return query;
+  const isPart = own.from <= asked.from && asked.to <= own.to;
+  const areAlike = rows.every(({ taxPeriod }) => taxPeriod?.from === own.from && taxPeriod.to === own.to);
+  return isPart && areAlike ? { ...query, time: { ...time, periods: [own] } } : query;
+}
+
 export function tell(found: Found, context: AiContext): Told {
   const { query, rows, closed, before } = found;
   const isOfDays = query.per && times.has(query.per) && isByDueDay(query) && !query.time;
-  const read = `${whatWasRead(query, context)}${isOfDays ? ", per scadenza" : ""}`;
+  const read = `${whatWasRead(ofOwnPeriod(query, rows), context)}${isOfDays ? ", per scadenza" : ""}`;
   if (closed.length === query.rows.length) {
     const text = `${read}: con il tuo ruolo non vedi questa parte. Chiedi a chi tiene la contabilità o allo studio.`;
     return { text, named: {}, actions: [], isEmpty: true };
