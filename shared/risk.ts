@@ -8,7 +8,7 @@ export type RiskCheck = [holds: boolean | undefined, level: "giallo" | "rosso", 
 export const costToJudge = "Costo potenzialmente non deducibile o da verificare.";
 export const possibleDouble = "Possibile documento duplicato.";
 /** And of an F24 form that nobody has confirmed. */
-export const taxToCheck = "F24: verificare codici tributo, periodo e riconciliazione con debiti fiscali.";
+const taxToCheck = "F24: verificare codici tributo, periodo e riconciliazione con debiti fiscali.";
 
 /** An F24 form waits for the firm to confirm it, and money that left the bank for the document that it has paid. */
 export function checksOfPayment({ type, direction }: Pick<CashLedgerPayload, "type" | "direction">): RiskCheck[] {

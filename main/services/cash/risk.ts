@@ -20,14 +20,7 @@ import { groupBy } from "../../../shared/lists";
 import { cents } from "../../../shared/money";
 import { calculationOf, remarkOnDelay } from "../../../shared/ravvedimento";
 import { standing } from "../../../shared/reversal";
-import {
-  assessRisk,
-  checksOfPayment,
-  costToJudge,
-  possibleDouble,
-  remarkOnUnnamed,
-  taxToCheck,
-} from "../../../shared/risk";
+import { assessRisk, checksOfPayment, costToJudge, possibleDouble, remarkOnUnnamed } from "../../../shared/risk";
 import { unnamedAmount } from "../../../shared/taxes";
 import { isUsualVatRate } from "../../../shared/vat";
 import { recordById } from "../../storage/draft";
@@ -164,7 +157,7 @@ export const judgedDocuments = companyFigures(
 /** A bank movement that is spent has its place in the journal. Older forms were checked without a record of it. */
 function isChecked({ id = "", type, movementId, risk }: Assessed, data: Sources): boolean {
   if (type === "estratto_conto") return movementId !== undefined;
-  return isF24Confirmed(data, id) || (risk !== undefined && !risk.reasons?.includes(taxToCheck));
+  return isF24Confirmed(data, id) || risk?.level === "verde";
 }
 
 function remarkOnLatePayment(document: Assessed, data: Sources): string | undefined {
