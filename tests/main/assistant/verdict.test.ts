@@ -167,7 +167,7 @@ test("who owes since July isn't punctual, and an instalment is held against its 
     contextOf(archive.data, "partner", "alfa"),
   );
   expect(text).toMatch(/^Nessuno paga sempre in tempo, il migliore è Verdi: .* 5 giorni dopo la scadenza/);
-  expect(text).not.toMatch(/- Bianchi/);
+  expect(text).not.toMatch(/- Bianchi|Adesso in ritardo/);
   const worst = answerQuery(
     { ...query, first: { which: "most", of: "days" } },
     contextOf(archive.data, "partner", "alfa"),

@@ -2,8 +2,9 @@ import { monthsAfter, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
-import { type Found, isNothing, type RowsOf } from "../executor/found";
+import { type Found, type Group, isNothing, type RowsOf } from "../executor/found";
 import { run } from "../executor/run";
+import { isLate } from "../executor/worth";
 import { billedFor, ever, incomeTaxes, type Period, type Query } from "../query";
 import { formatIsoDate } from "../text";
 import { fixedContributions } from "../writer/contributions";
@@ -27,6 +28,11 @@ export function withCosts(told: Told, { query }: Found, rowsOf: RowsOf): Told {
   return costs.length > 0 ? { ...told, text: `I costi più alti: ${listed(costs)}.\n${told.text}` } : told;
 }
 
+/** Whoever owes something that is late. Where nothing is, a query for it tells of what else there is. */
+function lateGroups(late: Query, rowsOf: RowsOf): Group[] {
+  return run(late, rowsOf).groups.filter(({ rows }) => rows.some(isLate));
+}
+
 /** "Chi mi paga tardi?" Whoever hasn't paid at all has no payment that tells it. */
 export function withDebtorsNow(told: Told, { query, groups }: Found, rowsOf: RowsOf): Told {
   const { rows, value, per, first, only } = query;
@@ -35,7 +41,7 @@ export function withDebtorsNow(told: Told, { query, groups }: Found, rowsOf: Row
   const isOfHabit = value === "days" && per === "party" && first !== undefined && others.length === 0;
   if (!isOfHabit || !billed) return told;
   const late: Query = { rows: [billed], state: "late", only, ask: "amount", per, first: { which: "most", of: "days" } };
-  const debtors = run({ ...late, time: ever }, rowsOf).groups.filter(({ amount }) => amount > 0);
+  const debtors = lateGroups({ ...late, time: ever }, rowsOf).filter(({ amount }) => amount > 0);
   if (debtors.length === 0) return told;
   const names = debtors.slice(0, 3).map(({ rows: own, days, amount }) => {
     return `${own[0]!.partyName} da ${counted(days, "giorno", "giorni")} (${formatEuro(amount)})`;
@@ -51,7 +57,7 @@ export function withDebtorsNow(told: Told, { query, groups }: Found, rowsOf: Row
 export function withThoseLate(told: Told, { query, holds }: Found, rowsOf: RowsOf, context: AiContext): Told {
   const { state, per, time } = query;
   if (state !== "inTime" || holds !== undefined || (per !== "party" && per !== "company") || time) return told;
-  const { groups } = run({ ...query, state: "late" }, rowsOf);
+  const groups = lateGroups({ ...query, state: "late" }, rowsOf);
   if (groups.length === 0) return told;
   const names = groups.map(({ key, rows }) => groupName(key, query, rows, context));
   const [answer, ...lines] = told.text.split("\n");
