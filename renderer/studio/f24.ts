@@ -10,7 +10,7 @@ import { telvara } from "../shell/bridge";
 import { list } from "../shell/lists";
 import { loadAppData } from "../shell/loader";
 import type { Arguments } from "../shell/registry";
-import { ask, type Column, pill, type Tone, twoLines } from "../ui/components";
+import { ask, type Column, iconButton, pill, type Tone, twoLines } from "../ui/components";
 import { type Content, html, type Markup } from "../ui/html";
 import { clientColumn } from "./links";
 
@@ -143,7 +143,12 @@ function renderNextStep(item: F24OperationalItem): Content {
   }
   if (!cashDocumentId) return documentButton(item, "Prepara F24");
   if (isProven) return confirmButton(item, "Valida pagamento");
-  return html`${latePaymentButton(item)} ${documentButton(item, "Completa quietanza")}`;
+  const receipt = "Completa quietanza";
+  const late = latePaymentButton(item);
+  if (!late) return documentButton(item, receipt);
+  // Two long buttons in one row would cut the names in all rows.
+  const place = html`data-studio-open-view="cash" data-company-id="${item.companyId}" data-complete="${cashDocumentId}"`;
+  return html`<span class="actions">${late} ${iconButton("paperclip", receipt, place)}</span>`;
 }
 
 /** The day of the payment is that of its receipt, whenever the professional confirms it. */

@@ -66,6 +66,7 @@ export function renderRadarList(id: string, impacts: NormativeRadarImpact[]): Ma
         title: "Impatto sui dati del cliente",
         cell: ({ title, summary }) => twoLines(title, summary),
         order: ({ title }) => title,
+        wide: true,
       },
       ...clientColumn<NormativeRadarImpact>(),
       { title: "Azioni", kind: "fit", cell: (impact) => html`<span class="actions">${renderAnswers(impact)}</span>` },

@@ -53,6 +53,7 @@ export function renderReconciliationList(id: string, items: BankReconciliationIt
         title: "Documento o movimento",
         cell: (item) => twoLines(item.title, noteOn(item)),
         order: ({ title }) => title,
+        wide: true,
       },
       ...clientColumn<BankReconciliationItem>(),
       { title: "Importo", kind: "amount", cell: ({ amount }) => formatEuro(amount), order: ({ amount }) => amount },
