@@ -1966,8 +1966,12 @@ test("what is to be paid or to come in falls due in the month to come, and in no
 });
 
 test("a thing that no document names isn't taken for all that was sold", async () => {
-  for (const thing of ["gerani", "petunie"]) {
-    const [asked] = await read([`Quanti ${thing} ho venduto?`]);
+  for (const [thing, question] of [
+    ["gerani", "Quanti gerani ho venduto?"],
+    ["petunie", "Quante petunie ho venduto?"],
+    ["manodopera", "Quanto ho fatto di manodopera?"],
+  ] as const) {
+    const [asked] = await read([question]);
     const said =
       asked?.is === "query" ? (asked.untold ?? asked.query.only?.matter) : asked?.is === "unsure" && asked.words;
     expect(said).toContain(thing);
@@ -1992,4 +1996,19 @@ test("'nobody' is asked of all, and of each client of a firm the same as of the 
   const advance = await read(["Ambulatorio Ferri ha versato l'acconto IVA?", "E Agricola Montebello?"], known);
   expect(query(advance)?.only).toMatchObject({ company: ["farm"], matter: ["acconto"] });
   expect(query(await read(["Chi ha pagato l'IVA di ottobre?"], firm))?.state).not.toBe("open");
+});
+
+test("whoever asks for the best payer doesn't mean the worst one, nor the other way round", async () => {
+  const whichOf = async (question: string) => {
+    const [asked] = await read([question]);
+    return asked?.is === "query" ? asked.query.first?.which : undefined;
+  };
+  expect(await whichOf("Forno Scalette o Ca' Rosso, chi paga meglio?")).not.toBe("most");
+  expect(await whichOf("Chi paga meno puntuale?")).not.toBe("least");
+});
+
+test("the difference between two months is told, and not the later one", async () => {
+  expect(await read(["Differenza tra l'IVA di settembre e ottobre?"])).toMatchObject([
+    { query: { rows: ["taxes"], against: { time: during("2026-09-01", "2026-09-30")[0] } } },
+  ]);
 });

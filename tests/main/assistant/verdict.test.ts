@@ -191,6 +191,17 @@ test("whose books began last year, and have nothing of this one, is held against
   expect(plain(text)).toMatch(/^2\.000,00 € di meno .*\nNel periodo 2026: 10\.000,00 €/);
 });
 
+test("what has neither sales now nor had any by the same day is compared with nothing", () => {
+  const firm = firmOn("2027-02-12");
+  const invoices = firm.invoices.filter(({ issueDate }) => issueDate > "2026-06" && issueDate < "2026-11");
+  const year = (time: number) => ({ from: `${time}-01-01`, to: `${time}-12-31` });
+  const { text } = answerQuery(
+    { rows: ["sales"], ask: "amount", time: { by: "own", periods: [year(2027)] }, against: { time: year(2026) } },
+    contextOf({ ...firm, invoices }, "partner", "alfa"),
+  );
+  expect(plain(text)).not.toContain("Differenza nulla");
+});
+
 test("a tax without an amount isn't known to be paid, a paper that is late has none", () => {
   const request = {
     id: "r",

@@ -76,7 +76,7 @@ type Language = Pick<import("./language").Language, "lexicon" | "isListed" | "vo
 /** "Il forno nuovo l'ho pagato?" is asked of what Forno Rossi has bought. */
 const ofBuying = /\bcost\w+|\b(?:da|ho|abbiamo) (?:gia )?(?:pag|spes|compr)\w+/;
 /** After whoever is asked about. */
-const ofSomebody = /^(?:ha|deve|paga|e|non|chi|come?|cosa|quando|quant\w)$/;
+const ofSomebody = /^(?:ha|deve|paga|a|e|non|chi|come?|cosa|quando|quant\w)$/;
 
 /** Whether it stands in the name of anybody who may be meant. */
 export function isNameWord(word: string, { companies, chosen, partiesOf }: KnownNames): boolean {

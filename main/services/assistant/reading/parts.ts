@@ -199,6 +199,16 @@ function groupsIn({ words }: Sentence): readonly string[] | undefined {
   return groups[name];
 }
 
+/** "Chi paga meglio?" is none who pays late, "chi paga peggio?" none who is punctual. */
+const ways: [said: RegExp, not: string][] = [
+  [/^(?!.*\b(?:meno|peggio|non)\b).*\b(?:meglio|puntual\w+|in tempo)\b/, "most-days"],
+  [/^(?!.*\b(?:meno|meglio|non)\b).*\b(?:peggio|in ritardo|tardi)\b/, "least-days"],
+  [/\bmeno (?:puntual|precis|affidabil)\w+/, "least-days"],
+];
+
+/** "La differenza tra febbraio e marzo" is that between them. */
+const between = /\bdifferenz\w+ (?:tra|fra)\b/;
+
 /** What may be meant where these rows are: values that aren't there can't be. */
 export function choicesFor(
   guesses: Guesses,
@@ -225,6 +235,11 @@ export function choicesFor(
   const isOfPart = values.matter.part && what.label.startsWith("taxes/") && kind?.label !== "ritenute";
   const per = groupsIn(sentence);
   const time = among("time", sentence.past ? { ...values.time, ...notSaid } : values.time);
+  const others = othersOf(sentence, values.time[time[0]!.label as keyof typeof values.time], spoken);
+  const against = among("against", others);
+  const isBetween = others.said !== undefined && between.test(sentence.plain);
+  const isOfOtherWay = (label: string) =>
+    ways.some(([said, not]) => label.startsWith(not) && said.test(sentence.plain));
   return {
     what: [what],
     ask: among("ask"),
@@ -233,7 +248,7 @@ export function choicesFor(
           .flatMap(({ label }) => (per.includes(label) ? [{ label, sureness: 1 }] : []))
           .slice(0, 1)
       : among("per"),
-    first: among("first"),
+    first: among("first").filter(({ label }) => !isOfOtherWay(label)),
     kind: among("kind"),
     party: named("party"),
     company: named("company"),
@@ -241,7 +256,7 @@ export function choicesFor(
     without,
     matter: isOfPart ? [{ label: "part", sureness: 1 }] : among("matter", values.matter),
     time,
-    against: among("against", othersOf(sentence, values.time[time[0]!.label as keyof typeof values.time], spoken)),
+    against: isBetween ? [{ label: "said", sureness: 1 }] : against,
     bounds: among("bounds", values.bounds),
   };
 }

@@ -297,7 +297,7 @@ const notStored =
 const ofTrade: ReadonlySet<RowKind> = new Set(["sales", "purchases", "collections", "payments", "result"]);
 const things = [
   /\bquant[ie] (\w{4,})(?= (?:(?:ne|ci|mi|gli) )?(?:ho|abbiamo|ha|hanno|si (?:e|sono)) (?:\w+[aiu]t|fatt|spes|mess)[oaie]\b)/,
-  /\b(?:vend|fattur|incass)\w+ di (\w{4,})\b/,
+  /\b(?:(?:vend|fattur|incass)\w+|ho fatto|abbiamo fatto) di (\w{4,})\b/,
 ];
 
 /** "Quanti gerani ho venduto?" No line names them: whoever hears what all sales come to would take it for theirs. */

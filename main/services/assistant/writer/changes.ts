@@ -68,6 +68,9 @@ export function comparison({ query, rows, before, bills = [], ofKnownMonths }: F
       `Nel periodo ${label}: ${figureText(whole.rows, query)}.`,
     ];
   }
+  const isOfNothing = rows.length === 0 && (sameDays ?? whole).rows.length === 0;
+  if (isOfNothing)
+    return [`Non c'è ancora niente da confrontare. ${all}`, `Nel periodo ${label}: ${figureText(whole.rows, query)}.`];
   const [now, then] = [sumOf(ofKnownMonths ?? rows, query), sumOf((sameDays ?? whole).rows, query)];
   const inMonths = ofKnownMonths ? `${knownMonths} (${formatEuro(now)} contro ${formatEuro(then)})` : "";
   return [

@@ -31,7 +31,15 @@ export function differenceOfTwo({ query, groups }: Found): string[] {
   const { only, per, rows } = query;
   const isNamed = (per === "party" && only?.party) || (per === "account" && only?.things);
   const [one, other, ...others] = groups;
-  if (!isNamed || !other || others.length > 0 || !isOfMoney(query) || agree(one!.amount, other.amount)) return [];
+  if (
+    !isNamed ||
+    !other ||
+    others.length > 0 ||
+    !isOfMoney(query) ||
+    query.value === "days" ||
+    agree(one!.amount, other.amount)
+  )
+    return [];
   const hasVat = groups.some((group) => group.rows.some(({ net, total }) => exceeds(total, net)));
   const isNet = hasVat && !asksForRest(query) && rows.every((kind) => toBeBilled.has(kind));
   return [`Differenza: ${formatEuro(Math.abs(roundMoney(one!.amount - other.amount)))}${isNet ? " senza IVA" : ""}.`];
