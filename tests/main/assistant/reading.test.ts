@@ -2012,3 +2012,12 @@ test("the difference between two months is told, and not the later one", async (
     { query: { rows: ["taxes"], against: { time: during("2026-09-01", "2026-09-30")[0] } } },
   ]);
 });
+
+test("the VAT that was paid in a month isn't the VAT of that month", async () => {
+  const timeOf = async (question: string) => {
+    const [asked] = await read([question]);
+    return asked?.is === "query" ? asked.query.time : undefined;
+  };
+  expect((await timeOf("Ho versato l'IVA a settembre?"))?.by).not.toBe("taxPeriod");
+  expect((await timeOf("Ho versato l'IVA di settembre?"))?.by).toBe("taxPeriod");
+});

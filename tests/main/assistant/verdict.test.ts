@@ -93,6 +93,12 @@ test("of whoever pays by quarter a month's VAT is called by its quarter", () => 
     contextOf(firmOn("2026-05-05"), "partner", "beta"),
   );
   expect(plain(text)).toMatch(/di competenza 1° trimestre 2026: 399,96 €/);
+  // What was paid in March was the VAT of last year.
+  const cashLedgerDocuments = [{ ...paidForm("2026-03-16", "iva 2025-12", 100), companyId: "beta" }];
+  const context = contextOf({ ...firmOn("2026-05-20"), cashLedgerDocuments } as Snapshot, "partner", "beta");
+  expect(plain(answerQuery({ rows: [], ask: "amount", ...ofVat("2026-03"), state: "paid" }, context).text)).toMatch(
+    /^No\. IVA 1° trimestre 2026: da versare/,
+  );
 });
 
 test("beside the clients whose VAT is in order stand those who owe some", () => {

@@ -266,11 +266,14 @@ function ofTaxPeriod(rows: readonly Row[], period: Period, state: Query["state"]
   const others = rows.filter((row) => row.taxPeriod && row.rows !== "payments" && !answered.has(row.companyId));
   // "Chi deve l'IVA di gennaio?" What is owed of January has no third quarter in it.
   const isOfPayment = state !== undefined && state !== "open" && state !== "late";
-  const inIt = others.filter(({ dueDate, isApart }) => !isApart && dueDate && isWithin(period, dueDate));
-  if (isOfPayment && inIt.length > 0 && period.from.slice(0, 7) === period.to.slice(0, 7)) return [...whole, ...inIt];
   // A spring is part of two quarters.
   const around = others.filter(({ taxPeriod }) => taxPeriod!.from <= period.to && period.from <= taxPeriod!.to);
   const over = around.filter(({ isApart }) => !isApart);
+  // Nobody has paid March's VAT who owes that of its quarter, whatever he has paid in March.
+  const isOwed = over.some(({ states, left }) => states.includes("open") && left !== undefined);
+  const inIt = others.filter(({ dueDate, isApart }) => !isApart && dueDate && isWithin(period, dueDate));
+  const isOfMonth = period.from.slice(0, 7) === period.to.slice(0, 7);
+  if (isOfPayment && isOfMonth && inIt.length > 0 && !isOwed) return [...whole, ...inIt];
   // An advance is only a part of its quarter.
   const advanced = around.filter((row) => row.isApart && over.some((one) => isAdvanceOf(one, row)));
   if (over.length > 0) return [...whole, ...over, ...advanced];

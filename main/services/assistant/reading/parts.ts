@@ -203,6 +203,7 @@ function groupsIn({ words }: Sentence): readonly string[] | undefined {
 const ways: [said: RegExp, not: string][] = [
   [/^(?!.*\b(?:meno|peggio|non)\b).*\b(?:meglio|puntual\w+|in tempo)\b/, "most-days"],
   [/^(?!.*\b(?:meno|meglio|non)\b).*\b(?:peggio|in ritardo|tardi)\b/, "least-days"],
+  [/\baspett\w+ (?:di )?meno\b/, "most-days"],
   [/\bmeno (?:puntual|precis|affidabil)\w+/, "least-days"],
 ];
 
@@ -375,9 +376,12 @@ function toCome(query: Query, { past, due, plain }: Sentence): Query {
   const isMoved = (kind === "payments" || kind === "collections") && !state;
   const isPaid = state === "paid" && isMoving.test(plain);
   const isToPay = kind === "purchases" && !state && isPaying.test(plain);
+  // "Chi paga l'IVA a giugno?" in May, but not "chi deve l'IVA di giugno?"
+  const isTaxThen = kind === "taxes" && state === "open" && time?.by === "taxPeriod" && past?.preposition === "a";
   const today = todayUtc();
   const [next, last] = [due?.period.from ?? "", past?.period.to ?? ""];
-  const isOfMoney = others.length === 0 && !value && (isMoved || isPaid || isToPay);
+  const isOfMoney =
+    others.length === 0 && !value && (isMoved || isPaid || isToPay || (isTaxThen && isPaying.test(plain)));
   if (!isOfMoney || !time || time.by === "standing" || next <= today || wasMoved.test(plain)) return query;
   // Without a verb it is the nearer one.
   if (!isMoving.test(plain) && daysBetween(today, next) > daysBetween(last, today)) return query;
@@ -454,6 +458,9 @@ function settled(
   if (!month || others.length > 0 || !isAMonth(month)) return time;
   // "Lo stipendio di ottobre" may be paid in November, what was given "a ottobre" may be that of September.
   if (workers.length > 0 && /^d/.test(past?.preposition ?? "")) return { ...time!, by: "taxPeriod" };
+  // "Ho versato l'IVA a marzo?" is asked of what was due then, "quella di marzo?" of March's own.
+  const isThen = rows.join() === "taxes" && state === "paid" && past?.preposition === "a";
+  if (isThen && time!.by === "taxPeriod") return { ...time!, by: "due" };
   if (per === "month") {
     // "Ottobre o settembre?", "ottobre è stato il migliore?", "mese per mese?"
     const { comparedWith } = past ?? {};
