@@ -19,7 +19,7 @@ import { formatEuro } from "../../../shared/format";
 import { isUnfinished } from "../../../shared/invoices";
 import { ascending } from "../../../shared/lists";
 import { roundMoney } from "../../../shared/money";
-import { isFiscalDeadlineClosedStatus, isOpenDeadline, noteMarker } from "../../../shared/studio";
+import { isBacklog, isFiscalDeadlineClosedStatus, isOpenDeadline, noteMarker } from "../../../shared/studio";
 import { taxKey } from "../../../shared/taxes";
 import { counted } from "../../../shared/text";
 import {
@@ -142,7 +142,10 @@ function activeMonths({ invoices, costRevenueItems }: Books): string[] {
 
 // The calendar
 
-/** What this year brings, and what was due before and is still open: also what was withheld months ago. */
+/**
+ * What this year brings, and what was due before and is still open: also what was withheld months ago. What was closed
+ * lately can still be opened again.
+ */
 function calendarDeadlines(
   data: Sources,
   company: Company,
@@ -155,7 +158,9 @@ function calendarDeadlines(
   const [thisYear] = todayUtc().split("-") as [string];
   return [
     ...withheld.map(({ period }) => judged(withholdingsDue(company, period))).filter(isOpenDeadline),
-    ...calendar.map(judged).filter((deadline) => deadline.period >= thisYear || isOpenDeadline(deadline)),
+    ...calendar
+      .map(judged)
+      .filter((deadline) => deadline.period >= thisYear || isOpenDeadline(deadline) || !isBacklog(deadline)),
   ];
 }
 

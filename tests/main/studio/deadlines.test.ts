@@ -448,3 +448,13 @@ test("a deadline entered by hand stays with its client and keeps the day on whic
     app.command("manager", "studio.updateDeadlineStatus", { deadlineId: id, status: "ok" }),
   ).rejects.toThrow();
 });
+
+test("what was closed in December can be opened again after New Year", () => {
+  const closed = { status: "chiusa", title: "Completata scadenza", content: "[studio-deadline:lipe-q3-alfa-2026-Q3]" };
+  const note = { id: "n1", companyId: "alfa", createdAt: "2026-12-14T09:00:00Z", ...closed } as ProfessionalNote;
+  const statusOn = (day: string) => {
+    const deadlines = deadlinesOf({ ...firmOn(day), professionalNotes: [note] }, "alfa");
+    return deadlines.find(({ id }) => id === "lipe-q3-alfa-2026-Q3")?.status;
+  };
+  expect([statusOn("2026-12-30"), statusOn("2027-01-04"), statusOn("2027-05-04")]).toEqual(["ok", "ok", undefined]);
+});
