@@ -31,7 +31,10 @@ function follow(control: Controls, changed: string): void {
     propose(control("accountCode"), usualAccount(type, control("direction").value));
   }
   if (changed === "subjectType") control("subjectId").value = "";
-  if (changed === "paymentStatus") followStatus(control);
+  // A receipt was paid on its own day, an F24 is today: what was proposed for one is none for the other.
+  const proposed = [control("date").value, localToday()];
+  if (changed === "type" && proposed.includes(control("paidAt").value)) control("paidAt").value = "";
+  if (changed === "paymentStatus" || changed === "type") followStatus(control);
   if (changed !== "attachmentFile") return;
   control("attachmentName").value ||= control("attachmentFile").files?.[0]?.name ?? "";
 }

@@ -116,6 +116,13 @@ test("a receipt was paid on its own day, and an advertisement from abroad gives 
   const paidOn = () => field(page, "Pagato il").inputValue();
   await field(page, "Data").fill(day);
   expect(await paidOn()).toBe(day);
+  for (const [type, paid] of [
+    ["f24", localToday()],
+    ["scontrino", day],
+  ] as const) {
+    await choice(page, "Tipo documento").selectOption(type);
+    expect(await paidOn()).toBe(paid);
+  }
   await field(page, "Pagato il").fill(later);
   await field(page, "Data").fill(`${day.slice(0, 7)}-26`);
   expect(await paidOn()).toBe(later);
