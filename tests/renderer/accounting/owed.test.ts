@@ -119,5 +119,5 @@ test.each<[name: string, invoices: Partial<Invoice>[], collected: number, inJour
 
   const owed = { rows: ["sales"], state: "open", ask: "amount" } satisfies Query;
   const answer = answerQuery(owed, contextOf(data, "user-anna", "alfa", rights));
-  expect(answer.text).toContain(`Da incassare, Alfa Srl: ${inJournal + toPost > 0 ? total : formatEuro(0)}`);
+  expect(answer.text).toContain(`Da incassare, Alfa Srl: ${total}`);
 });
