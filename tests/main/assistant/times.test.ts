@@ -155,6 +155,9 @@ test.each([
   ["e il quarto quando va versato?", "2026-07-01", "2026-09-30", "4° trimestre 2026"],
   ["e nel 2025?", "2026-01-01", "2026-06-30", "dal 01/01/2025 al 30/06/2025"],
   ["e nel 2025?", "2025-01-01", "2025-06-30", "2025"],
+  // "Da gennaio" is this year, which only hasn't ended.
+  ["e nel 2025?", "2026-01-01", "2026-11-20", "2025"],
+  ["e l'anno scorso?", "2026-01-01", "2026-11-20", "2025"],
   ["novembre finora", "2025-10-01", "2025-10-31", "novembre 2026"],
   // Yesterday has no last year.
   ["e l'anno scorso?", "2026-11-19", "2026-11-19", "2025"],

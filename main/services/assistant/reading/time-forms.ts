@@ -174,7 +174,9 @@ function daySaid(said: Said, moment: Moment): AskedPeriod {
 /** After October "l'anno scorso" and "un anno fa" are the October before, and then "quest'anno" is this October. */
 function inOtherYear(count: number, unit: string, { before, isBeside, today }: Moment): AskedPeriod | undefined {
   const isPart = before && before.from < before.to && !isYear(before) && before.to <= around(before.from, "anno").to;
-  if (!isPart || isBeside || monthsIn(unit) !== 12) return undefined;
+  // "Da gennaio" is asked of this year: nobody has said that it ends today.
+  const isSoFar = before?.from === yearStart(today) && before.to === today;
+  if (!isPart || isSoFar || isBeside || monthsIn(unit) !== 12) return undefined;
   const years = count || yearAndMonth(today)[0] - yearAndMonth(before.from)[0];
   const other = moved(before, 12 * years);
   return years !== 0 && other.from <= today ? other : undefined;
