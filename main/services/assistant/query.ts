@@ -202,6 +202,8 @@ export interface Row {
   states: RowState[];
   /** Added up only where its state is asked for: nobody owes a draft, nor the VAT of a month that hasn't ended. */
   isApart?: boolean;
+  /** Of a tax: perhaps nothing is owed, as of INAIL without staff. Only whoever asks for that very tax hears of it. */
+  isDoubtful?: true;
   /** Of an invoice: what its customer keeps back for the State. */
   withheld?: number;
   /** Of a tax: the small amounts of earlier periods that have waited for it. */

@@ -55,6 +55,18 @@ test.each<[question: string, day: string, query: Partial<Query>, told: RegExp]>(
   expect(plain(text)).toMatch(told);
 });
 
+test("of INAIL, which perhaps isn't owed without staff, only whoever asks for it hears that no payment is known", () => {
+  const firm = firmOn("2026-05-12");
+  const companies = firm.companies.map((one) => ({ ...one, hasEmployees: false }));
+  const context = contextOf({ ...firm, companies }, "partner", "alfa");
+  const late: Query = { rows: ["taxes"], state: "late", ask: "whether" };
+  expect(answerQuery({ ...late, only: { kind: ["inail"] } }, context).text).toMatch(
+    /^Non risulta versata\. INAIL.* importo non noto, scadenza 16\/02\/2026/,
+  );
+  for (const query of [late, { ...late, only: { kind: ["f24" as const] } }])
+    expect(answerQuery(query, context).text).not.toContain("INAIL");
+});
+
 test("the advance of December keeps its name once it is paid, and is told only to whoever asks for it", () => {
   const cashLedgerDocuments = [paidForm("2026-12-28", "iva 2026-12", 100)];
   const context = contextOf({ ...firmOn("2027-01-05"), cashLedgerDocuments } as Snapshot, "partner", "alfa");

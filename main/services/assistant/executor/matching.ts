@@ -67,10 +67,12 @@ function meets(row: Row, { company, party, without, document, kind, matter }: Qu
   const said = kind?.filter((one) => kinds.includes(one));
   // Notes are invoices, too; a till receipt is none.
   const ownKinds = said?.includes("invoice") ? [...said, "creditNote", "debitNote"] : said;
+  const isUnasked = row.isDoubtful && !said?.some((one) => one !== "f24" && row.kind.includes(one));
   // What was withheld from the staff, or from others, isn't the lawyer's.
   const isOfOthers =
     row.rows === "taxes" && row.kind.includes("ritenute") && !row.fees?.some(({ partyId }) => isOneOf(party, partyId));
   return (
+    !isUnasked &&
     isOneOf(company, row.companyId) &&
     !without?.some((id) => id === row.partyId || id === row.companyId || id === (row.documentId ?? row.id)) &&
     (!knows.includes("party") || isOneOf(party, row.partyId)) &&

@@ -237,7 +237,6 @@ function taxRow(account: TaxAccount, company: Company, context: AiContext): Row 
   const month = isWithheld ? monthsAfter(period, -1) : period;
   const isOfFlatRate = taxType === "imposte_dirette" && isFlatRate(company, dueDate);
   const name = isOfFlatRate ? title.replace(/^IRPEF\b/, "Imposta sostitutiva") : title;
-  // Who has no staff may owe none.
   const isDoubtful = deadlineType === "inail" && company.hasEmployees === false && left === undefined;
   const fees = (isWithheld && withheldIn(context).get(`${companyId} ${month}`)) || [];
   return {
@@ -256,8 +255,8 @@ function taxRow(account: TaxAccount, company: Company, context: AiContext): Row 
     left,
     isMinimum,
     paid,
-    states: isDoubtful ? [] : left === 0 && owed === 0 ? ["done"] : standing(left, dueDate),
-    isApart: isDoubtful,
+    states: left === 0 && owed === 0 ? ["done"] : standing(left, dueDate),
+    ...(isDoubtful && { isDoubtful }),
     ...(fees.length > 0 && {
       fees,
       reason: fees
