@@ -1353,6 +1353,19 @@ test.each<[string[], Query]>([
       first: { which: "least", of: "date" },
     },
   ],
+  // What a client has to pay is no money that he gets, and without a tax or a supplier it is all of it.
+  [["quanto ha da pagare Montebello?"], { ...owing, rows: due, only: { company: ["farm"] } }],
+  [
+    ["cosa scade a dicembre per Montebello?", "quanti soldi deve tirar fuori Montebello entro dicembre?"],
+    {
+      ...{ ...owing, rows: due, only: { company: ["farm"] } },
+      time: { by: "due", periods: [{ from: "", to: "2026-12-31" }] },
+    },
+  ],
+  [
+    ["quanti soldi deve tirar fuori Montebello per l'iva?"],
+    { ...owing, rows: ["taxes"], only: { company: ["farm"], kind: ["iva"] } },
+  ],
 ])("a firm: %j", async (questions, query) => {
   expect(await read(questions, firm)).toEqual([{ is: "query", query }]);
 });

@@ -101,6 +101,8 @@ const sure = 0.8;
 /** How likely something else must be than what is likeliest, to be meant where that isn't there. */
 const possible = 0.1;
 
+const hasToPay = "(?:dev(?:o|e|ono)|dobbiamo|ha da) (?:ancora )?(?:tirar\\w* fuori|sborsare|pagare)";
+
 /** Which side money is on is said by the words, whatever was spoken of before. */
 const sides: [said: RegExp, rows: RegExp][] = [
   // "Chi ha pagato l'IVA di dicembre?" isn't asked of who still has to.
@@ -114,11 +116,24 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /\b(?:devo|dobbiamo)(?: ancora)? (?:avere|prendere|incassare|ricevere|riscuotere)\b(?! in banca)/,
     /^(?!purchases|taxes|payments)/,
   ],
+  // "Quanti soldi deve tirar fuori Tosi entro giugno?" Who names but a client and a time means suppliers and taxes.
+  [
+    new RegExp(
+      `\\b(?:quanti|che) soldi ${hasToPay}(?=.* x)(?: (?:x(?!cliente|fornitore)\\w+|entro|per|ad?|al|in|d[ai]|il|la|l))*$`,
+    ),
+    /^purchases\+taxes\//,
+  ],
+  // "Quanto ha da pagare Tosi?" What a client of the firm has to pay is neither what he gets nor what he has.
+  [
+    new RegExp(`^(?!.*\\bx(?:cliente|fornitore)\\b)(?=.*\\bxazienda\\b).*\\b(?:quanto|soldi|cosa) ${hasToPay}\\b`),
+    /^(?!sales|collections|money)/,
+  ],
 ];
 
 /** What may be asked for, the likeliest first, without what the words rule out. */
 function rowsFor({ rows }: Guesses, sentence: Sentence, spoken: Spoken, things: readonly string[][]): Guess[] {
-  const [, side] = sides.find(([said]) => said.test(sentence.plain)) ?? [];
+  const marked = sentence.words.join(" ");
+  const [, side] = sides.find(([said]) => said.test(sentence.plain) || said.test(marked)) ?? [];
   // "Quanto mi deve Rossi?" - "e di Bianchi?", "quanto ho speso di luce?" - "e gas?" No text is asked for.
   const isQuery = asksAgain(sentence, spoken, things);
   const left = rows.filter(({ label }) => (!side || side.test(label)) && (!isQuery || label.includes("/")));
