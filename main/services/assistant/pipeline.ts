@@ -229,7 +229,7 @@ async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {
     const said = await toldPlainly(others, setting);
     return {
       ...said,
-      text: `Non so distinguere ${quoted(untold)}: i dati non lo dicono. Senza guardare a questo: ${said.text}`,
+      text: `Non so distinguere ${quoted(untold)}: i dati che leggo non lo dicono. Senza guardare a questo: ${said.text}`,
     };
   }
   if (asked.is === "query" && asked.unread) {

@@ -1991,6 +1991,19 @@ test("a thing that no document names isn't taken for all that was sold", async (
   }
 });
 
+test.each([
+  ["vendite senza iva quest'anno", ["senza iva"]],
+  ["quante fatture ho fatto senza iva?", ["senza iva"]],
+  ["quanto ho venduto di esente quest'anno?", ["esente"]],
+  // These ask for the amount without its VAT.
+  ["quanto ho fatturato senza iva?", undefined],
+  ["totale vendite senza iva di ottobre", undefined],
+])("%j can't be told apart by %j", async (question, untold) => {
+  const [asked] = await read(["quanto ho venduto a settembre?", question]);
+  expect(asked).toMatchObject({ is: "query", query: { rows: ["sales"] } });
+  expect(asked?.is === "query" && asked.untold).toEqual(untold);
+});
+
 test("what was sold in a country where nobody lives isn't all that was sold", async () => {
   for (const [question, whom] of [
     ["Quanto ho venduto in Germania?", "riders"],

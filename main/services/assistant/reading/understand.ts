@@ -128,6 +128,8 @@ const sides: [said: RegExp, rows: RegExp][] = [
     new RegExp(`^(?!.*\\bx(?:cliente|fornitore)\\b)(?=.*\\bxazienda\\b).*\\b(?:quanto|soldi|cosa) ${hasToPay}\\b`),
     /^(?!sales|collections|money)/,
   ],
+  // "Vendite senza IVA": whatever is meant, it isn't how much VAT there is.
+  [/\b(?:vendit|fattur|acquist)\w+(?: \w+){0,3} senza (?:l )?iva\b/, /^(?!\S*\/vat$)/],
 ];
 
 /** What may be asked for, the likeliest first, without what the words rule out. */
@@ -306,9 +308,12 @@ function unreadIn(
   return { unread: wordsOf(unknown.filter((one) => !isBefore(one))), before: wordsOf(unknown.filter(isBefore)) };
 }
 
-/** How something was sold or paid, and to whom: no row is told apart by these. */
+/** How something was sold or paid, at which VAT, and to whom: no row is told apart by these. */
 const notStored =
-  /\b(?:(?:in |con (?:il )?)?reverse charge|inversione contabile|(?:in )?contanti|(?:in |al )?nero|on ?line|(?:con )?(?:la )?carta di credito|(?:con (?:il )?|col )(?:pos|bancomat)|a(?:i)? privati|al dettaglio|all ingrosso)\b/;
+  /\b(?:(?:in |con (?:il )?)?reverse charge|inversione contabile|(?:in )?contanti|(?:in |al )?nero|on ?line|(?:con )?(?:la )?carta di credito|(?:con (?:il )?|col )(?:pos|bancomat)|a(?:i)? privati|al dettaglio|all ingrosso|esent[ei](?: (?:da )?iva)?|non imponibil[ei]|fuori campo(?: iva)?|con (?:l )?iva al \d+)\b/;
+/** "Vendite senza IVA" may be those on which there is none; "quanto ho venduto senza IVA?" is asked of their amount. */
+const untaxed =
+  /(?<=^(?!.*\b(?:quanto|total\w+|import\w|somma|valore)\b).*\b(?:fatture|vendite|acquisti|operazioni)(?: \w+){0,3} )senza (?:l )?iva\b/;
 const ofTrade: ReadonlySet<RowKind> = new Set(["sales", "purchases", "collections", "payments", "result"]);
 const things = [
   /\bquant[ie] (\w{4,})(?= (?:(?:ne|ci|mi|gli) )?(?:ho|abbiamo|ha|hanno|si (?:e|sono)) (?:\w+[aiu]t|fatt|spes|mess)[oaie]\b)/,
@@ -318,12 +323,12 @@ const things = [
 /** "Quanti gerani ho venduto?" No line names them: whoever hears what all sales come to would take it for theirs. */
 function untoldIn({ plain, sold, bought, words, phrases }: Sentence, { rows, only }: Query): string[] {
   if (!rows.every((kind) => ofTrade.has(kind)) || only?.matter) return [];
-  const [way] = notStored.exec(plain) ?? [];
+  const [way] = notStored.exec(plain) ?? untaxed.exec(plain) ?? [];
   const [thing = ""] = things.flatMap((one) => one.exec(plain)?.[1] ?? []);
   const { meaning = "matter" } = phrases.find(({ from, to }) => words.slice(from, to).includes(thing)) ?? {};
   const isThing = words.includes(thing) && (meaning === "matter" || meaning === "trade");
   const isTold = sold.has(thing) || bought.has(thing) || ofDocuments.test(thing);
-  return [way, isThing && !isTold ? thing : undefined].filter((one): one is string => Boolean(one));
+  return [...new Set([way, isThing && !isTold ? thing : undefined])].filter((one): one is string => Boolean(one));
 }
 
 const ofDocuments =
