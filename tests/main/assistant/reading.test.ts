@@ -567,6 +567,8 @@ describe("a question by itself", () => {
       "posso restare nel forfettario?",
       { rows: ["collections"], ask: "whether", only: { kind: ["forfettario"] }, against: { limit: 85000 } },
     ],
+    ["quanto avevo anticipato di iva?", { ...vat, state: "paid", only: { kind: ["iva"], matter: ["acconto"] } }],
+    ["quanta iva ho anticipato?", { ...vat, state: "paid", only: { kind: ["iva"], matter: ["acconto"] } }],
     [
       "ho pagato l'acconto iva?",
       { ...vat, state: "paid", ask: "whether", only: { kind: ["iva"], matter: ["acconto"] } },

@@ -29,6 +29,9 @@ const short: [short: RegExp, whole: string][] = [
   [/\bk(?=(?:e|i|iest\w+|iam\w+|ied\w+)\b)/g, "ch"],
   // "L'anticipo IVA di dicembre"
   [/\banticip[oi](?= (?:d\w{0,4} )?iva\b)/g, "acconto"],
+  // "Quanto avevo anticipato di IVA?", but "ho anticipato l'IVA" says whoever hasn't been paid by his customer.
+  [/\banticipato(?= di iva\b)/g, "versato di acconto"],
+  [/\bquanta iva (\w+) anticipato\b/g, "quanto $1 versato di acconto iva"],
   // "Me lha pagato"
   [/\bl(?=h(?:o|a|anno)\b)/g, "l "],
   [/\bprox\b/g, "prossima"],
