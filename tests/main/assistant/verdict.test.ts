@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { settleInvoice } from "../../../main/services/accounting/payments";
 import { answerQuery } from "../../../main/services/assistant/answering";
 import { answerAll } from "../../../main/services/assistant/pipeline";
-import type { Query } from "../../../main/services/assistant/query";
+import { ever, type Query } from "../../../main/services/assistant/query";
 import type { Asked } from "../../../main/services/assistant/reading/asked";
 import type { CashLedgerDocument, Snapshot } from "../../../shared/contracts";
 import { contextOf } from "../../support/assistant";
@@ -62,6 +62,14 @@ test("of INAIL, which perhaps isn't owed without staff, only whoever asks for it
   const late: Query = { rows: ["taxes"], state: "late", ask: "whether" };
   expect(answerQuery({ ...late, only: { kind: ["inail"] } }, context).text).toMatch(
     /^Non risulta versata\. INAIL.* importo non noto, scadenza 16\/02\/2026/,
+  );
+  const ofPremium = (query: Partial<Query>) =>
+    answerQuery({ rows: ["taxes"], ask: "amount", only: { kind: ["inail"] }, ...query }, context).text;
+  // What has no amount is neither paid nor as much as before.
+  const [year, before] = ["2026", "2025"].map((one) => ({ from: `${one}-01-01`, to: `${one}-12-31` }));
+  expect(ofPremium({ state: "open", ask: "when", time: ever })).not.toContain("Già versato");
+  expect(ofPremium({ time: { by: "own", periods: [year!] }, against: { time: before! } })).toMatch(
+    /^Non c'è ancora niente da confrontare\./,
   );
   for (const query of [late, { ...late, only: { kind: ["f24" as const] } }])
     expect(answerQuery(query, context).text).not.toContain("INAIL");

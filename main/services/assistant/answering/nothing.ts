@@ -70,7 +70,8 @@ const ofMeant: Instead = (query, { told, rowsOf, context, answer }) => {
 const ofPaidTax: Instead = (query, { told, rowsOf, context }) => {
   const { rows, state, time } = query;
   const isOfNone = rows[0] === "taxes" && state === "open" && time && !told.named.company?.length;
-  const paid = isOfNone ? run({ ...query, state: "paid" }, rowsOf).rows.filter((row) => !isNothing(row)) : [];
+  const isPaid = (row: Row) => !isNothing(row) && !isForgotten(row);
+  const paid = isOfNone ? run({ ...query, state: "paid" }, rowsOf).rows.filter(isPaid) : [];
   const inAll = paid.length > 1 ? `${formatEuro(sumOf(paid, { state: "paid" }))}: ` : "";
   const text = `Già versato: ${inAll}${linesOf(paid.slice(0, 5), context)}.`;
   return paid.length > 0 ? { ...told, text, isEmpty: false } : undefined;

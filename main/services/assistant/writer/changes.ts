@@ -5,7 +5,7 @@ import { agree, exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import type { Found, Group } from "../executor/found";
 import { asksForDocuments, asksForRest, countOf, sumOf, withoutNotes } from "../executor/worth";
-import { figureText } from "./figures";
+import { figureText, isUnknown } from "./figures";
 import { groupName, periodLabel, whatWasRead } from "./labels";
 import {
   differenceText,
@@ -68,7 +68,8 @@ export function comparison({ query, rows, before, bills = [], ofKnownMonths }: F
       `Nel periodo ${label}: ${figureText(whole.rows, query)}.`,
     ];
   }
-  const isOfNothing = rows.length === 0 && (sameDays ?? whole).rows.length === 0;
+  // Nor does anybody know whether a tax without an amount has risen.
+  const isOfNothing = [...rows, ...(sameDays ?? whole).rows].every(isUnknown);
   if (isOfNothing)
     return [`Non c'è ancora niente da confrontare. ${all}`, `Nel periodo ${label}: ${figureText(whole.rows, query)}.`];
   const [now, then] = [sumOf(ofKnownMonths ?? rows, query), sumOf((sameDays ?? whole).rows, query)];
