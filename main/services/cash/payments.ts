@@ -8,7 +8,6 @@ import { reading, recordById } from "../../storage/draft";
 import { assertMoved, automaticMovement, creditLine, debitLine, storeMovement } from "../accounting/movements";
 import { assertFinancialAccount } from "../accounting/payments";
 import { reachedRecord } from "../common/company-scope";
-import { assessCashLedgerRisk } from "./risk";
 
 /** Pays or collects a receipt that was entered as unpaid, whole or in part. */
 export function payCashDocument(
@@ -51,7 +50,6 @@ export function payCashDocument(
   document.payments = [...(reading(document.payments) ?? []), { movementId, date, amount }];
   document.paymentStatus = exceeds(open, amount) ? "parziale" : "pagato";
   document.paidAt = date;
-  document.risk = assessCashLedgerRisk(reading(document), reading(draft), companyId);
   return document;
 }
 

@@ -14,7 +14,6 @@ import { documentName } from "../../../shared/invoices";
 import { groupBy } from "../../../shared/lists";
 import { exceeds, isPositiveAmount, roundMoney, sumMoney } from "../../../shared/money";
 import { stands } from "../../../shared/reversal";
-import { costToJudge, riskWithout } from "../../../shared/risk";
 import { counted, filledText } from "../../../shared/text";
 import { reading, recordById } from "../../storage/draft";
 import { storeMovement } from "../accounting/movements";
@@ -316,6 +315,5 @@ function noteInDocuments(draft: Snapshot, { cashDocumentIds, accountingMovementI
     document.updatedAt = createdAt;
     if (cashDocumentResidual(draft, document) > 0) continue;
     document.movementId ??= accountingMovementId;
-    document.risk = riskWithout(reading(document.risk), costToJudge);
   }
 }

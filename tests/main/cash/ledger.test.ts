@@ -7,6 +7,7 @@ import { payCashDocument } from "../../../main/services/cash/payments";
 import type { CashLedgerPayload, Company, F24Form, F24Payload } from "../../../shared/contracts";
 import { groupBy } from "../../../shared/lists";
 import { sumMoney } from "../../../shared/money";
+import { costToJudge } from "../../../shared/risk";
 import { accountant, books, invoice, keeping } from "../../support/books";
 import { f24Row } from "../../support/f24";
 
@@ -354,4 +355,15 @@ test("a document is judged by what there is today", () => {
   expect(listCashLedgerDocuments(ledger.data, accountant, {})).toBe(before);
   vi.setSystemTime(new Date("2026-11-17T09:00:00Z"));
   expect(remarks()[0]).toEqual(["Scadenza non pagata o superata."]);
+});
+
+test("money that left the bank is to be judged until it has its place in the journal", () => {
+  const statement = { type: "estratto_conto", accountCode: "100.001", vatRate: 0, paidAt: "2026-03-05" } as const;
+  const { ledger } = enter(statement);
+  const reasonsOf = (movementId?: string) => {
+    const cashLedgerDocuments = ledger.data.cashLedgerDocuments.map((one) => ({ ...one, movementId }));
+    return listCashLedgerDocuments({ ...ledger.data, cashLedgerDocuments }, accountant, {})[0]!.risk.reasons;
+  };
+  expect(reasonsOf()).toContain(costToJudge);
+  expect(reasonsOf("m1")).not.toContain(costToJudge);
 });

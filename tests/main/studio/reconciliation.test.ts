@@ -5,7 +5,6 @@ import {
 } from "../../../main/services/studio/bank-matches";
 import { computeStudioBankReconciliation } from "../../../main/services/studio/reconciliation";
 import type { BankMatch, CashLedgerDocument, Snapshot } from "../../../shared/contracts";
-import { assessRisk, costToJudge } from "../../../shared/risk";
 import { invoice, keeping } from "../../support/books";
 import { firmOn, partner, unpaid } from "../../support/firm";
 
@@ -94,12 +93,8 @@ test("cash documents wait for their proof, their posting and their invoice, the 
 });
 
 test("a reconciliation collects the invoice and takes its amount from the bank movements in their order", () => {
-  const risk = assessRisk([
-    [true, "giallo", costToJudge],
-    [true, "giallo", "Altro."],
-  ]);
   const archive = keeping(
-    overdue([statement({ total: 700, risk }), statement({ id: "s2", total: 600, date: "2026-04-20", risk })]),
+    overdue([statement({ total: 700 }), statement({ id: "s2", total: 600, date: "2026-04-20" })]),
   );
   const request = { invoiceId: "alfa-attiva-3", cashDocumentIds: ["s1", "s2", "s1"], amount: 1220 };
   const settlement = archive.change(confirmStudioReconciliation, request, partner);
@@ -127,9 +122,9 @@ test("a reconciliation collects the invoice and takes its amount from the bank m
     ["s1", "riconciliato"],
   ]);
   // What has nothing left to give is in the journal; the rest of the other one still belongs nowhere.
-  expect(archive.data.cashLedgerDocuments.map((document) => [document.movementId, document.risk.reasons])).toEqual([
-    [settlement.accountingMovementId, ["Altro."]],
-    [undefined, [costToJudge, "Altro."]],
+  expect(archive.data.cashLedgerDocuments.map(({ movementId }) => movementId)).toEqual([
+    settlement.accountingMovementId,
+    undefined,
   ]);
   expect(() => archive.change(confirmStudioReconciliation, { ...request, amount: 1 }, partner)).toThrow("(0,00");
 });
