@@ -23,6 +23,7 @@ const parties = [
   party("riders", "cliente", "Reitstall Huber GmbH"),
   party("bakery", "cliente", "Forno Scalette"),
   party("rider", "cliente", "Ca' Rosso"),
+  party("chandler", "entrambi", "Cereria Corona"),
 ];
 const companies = [
   { id: "vet", ragioneSociale: "Ambulatorio Ferri" },
@@ -183,6 +184,9 @@ describe("a question by itself", () => {
       { ...owed, per: "party", first: most, only: { party: ["stable", "kennel"] } },
     ],
     ["quanto devo a Bruni?", { ...owing, only: ofFarrier }],
+    // Who buys and sells is asked for on the side that the words name.
+    ["quanto devo a Corona?", { ...owing, only: { party: ["chandler"] } }],
+    ["quanto mi deve Corona?", { ...owed, only: { party: ["chandler"] } }],
     // In a few words a trade is a name, too, and what is asked of him is what is open.
     ["geometra quanto", { ...owed, only: ofSurveyor }],
     ["quanto pago al laboratorio?", { ...owing, only: ofLab }],

@@ -95,6 +95,24 @@ const ofAnybody = /^(?:un[oa]?|di|da|in|a|tra|fra|che|quant[ie]|per|come|con|o|o
 /** "Quanto ha incassato il forno?", but not "quanto ho speso dal fornaio?" */
 const ofSubject = /^(?:il|lo|la|l|in|del|dello|della|dell)$/;
 
+/** What stands before the one to whom somebody owes. "Quanto deve Rossi?" is asked of what Rossi owes. */
+const owesTo = new RegExp(
+  [
+    "(?:devo|dobbiamo)(?: ancora)?(?: (?:soldi|qualcosa|niente|nulla|pagare|dare|saldare))?(?: (?:ad?|al|all[ao]?|agli|il|la|lo))?",
+    "(?:deve|devono)(?: ancora)?(?: (?:soldi|qualcosa|niente|nulla|dare))? (?:ad?|al|all[ao]?|agli)",
+    "debito (?:con|verso)(?: (?:il|la|lo))?",
+    "(?:ho|abbiamo)(?: gia)? (?:pagato|saldato)(?: (?:ad?|al|all[ao]?|il|la|lo))?",
+  ]
+    .map((said) => `\\b${said}$`)
+    .join("|"),
+);
+
+/** Who buys here and sells here is asked for as a supplier where money is owed to him: "quanto devo a Vetri Nord?" */
+function isSoldBy({ items, from }: { items: readonly Named[]; from: number }, words: readonly string[]): boolean {
+  const sellsToo = items.every((item) => "kind" in item && item.kind !== "cliente");
+  return items.every(isSupplier) || (sellsToo && owesTo.test(words.slice(0, from).join(" ")));
+}
+
 interface Options extends Pick<KnownNames, "isTraded"> {
   beforeTrade?: RegExp;
   /** Who else may be called by a word: whoever has it in his name comes before those of such a trade. */
@@ -232,7 +250,7 @@ export function whomIn(
     ...clientsCalled.map((place) => ({ ...place, mark: clientMark })),
     // "I clienti di Rimini" of a firm aren't those of a client.
     ...there.clients.map((place) => ({ ...place, mark: "" })),
-    ...parties.map((place) => ({ ...place, mark: place.items.every(isSupplier) ? supplierMark : customerMark })),
+    ...parties.map((place) => ({ ...place, mark: isSoldBy(place, words) ? supplierMark : customerMark })),
   ].sort((one, other) => other.from - one.from);
   for (const { from, to, mark } of marks) words.splice(from, to - from, ...[mark].filter(Boolean));
   return {

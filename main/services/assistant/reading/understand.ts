@@ -109,6 +109,11 @@ const sides: [said: RegExp, rows: RegExp][] = [
   [/^(?!.*\bnon\b).*\bchi (?:ha|hanno) (?:gia )?(?:pagato|versato)\b/, /^(?!\S*\/(?:open|late))/],
   // "Quanto devo?"
   [/\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi))*$/, /^(?!sales|collections)/],
+  // "Quanto devo a Vetri Nord?", "devo ancora pagare Vetri Nord?", "sono in debito con loro?"
+  [
+    /\b(?:devo|dobbiamo)(?: ancora)?(?: (?:soldi|qualcosa|niente|nulla|pagare))?(?: (?:ad?|al|all[ao]?|agli))? x(?:cliente|fornitore)\b|\bin debito con\b/,
+    /^(?!sales|collections)/,
+  ],
   // "Quanto devo in tutto?"
   [/\b(?:devo|dobbiamo)(?: ancora)? (?:in )?(?:tutto|totale)$/, /^purchases\+taxes\//],
   // "E quanto devo avere?"
