@@ -120,7 +120,24 @@ const ofUnsent: Opening = (found) => {
   return "C'è ancora da inviare. ";
 };
 
-const openings: readonly Opening[] = [ofMoney, ofInstalments, ofDelay, ofPayment, ofPaidTaxes, ofWhatIsOpen, ofUnsent];
+/** "Sono registrate?" and "ce ne sono non ancora registrate?" */
+const ofPosting: Opening = (found) => {
+  const { query, rows, holds } = found;
+  if (!asksFor(found, "posted") || query.ask !== "whether" || rows.length === 0) return undefined;
+  if (rows.length === 1) return holds ? "Già registrata. " : "Non ancora registrata. ";
+  return holds ? "Tutte registrate. " : "Non tutte registrate. ";
+};
+
+const openings: readonly Opening[] = [
+  ofMoney,
+  ofInstalments,
+  ofDelay,
+  ofPayment,
+  ofPaidTaxes,
+  ofWhatIsOpen,
+  ofUnsent,
+  ofPosting,
+];
 
 /**
  * What the rows say that are told, whatever the question was read as: "sì" and "no" stand only where they can be said to
