@@ -23,8 +23,8 @@ export function openTax(key: string): TaxAccount | undefined {
 }
 
 /** Those that were due before today. */
-export function overdueTaxes(): TaxAccount[] {
-  return openTaxes().filter(({ dueDate }) => dueDate < todayUtc());
+export function overdueTaxes(taxes = payableTaxes()): TaxAccount[] {
+  return taxes.filter(({ isPaid, dueDate }) => !isPaid && dueDate < todayUtc());
 }
 
 /**
@@ -34,9 +34,7 @@ export function overdueTaxes(): TaxAccount[] {
 export function lateTaxes(taxes = payableTaxes()): TaxAccount[] {
   const isOwed = ({ tax, companyId }: TaxAccount) =>
     tax === "ritenute" && recordById(appState.companies, companyId)?.withholdingAgent === true;
-  return taxes.filter(
-    (one) => one.tax !== "iva" && !one.isPaid && one.dueDate < todayUtc() && (one.left ?? isOwed(one)),
-  );
+  return overdueTaxes(taxes).filter((one) => one.tax !== "iva" && (one.left ?? isOwed(one)));
 }
 
 /** What they come to, as far as it is known. */
