@@ -351,6 +351,7 @@ describe("a question by itself", () => {
     ["una domanda: le dispiace dirmi quanto mi deve Bruni?", { ...owed, only: ofFarrier }],
     ["potrebbe verificare se il canile ha pagato?", { ...sold, state: "paid", ask: "whether", only: ofKennel }],
     ["che errore ha la fattura 12?", { ...sold, state: "refused", ask: "why", only: of12 }],
+    ["la fattura 12 è stata registrata?", { ...sold, rows: both, state: "posted", ask: "whether", only: of12 }],
     ["la fattura 12 è andata?", { ...sold, state: "sent", ask: "whether", only: of12 }],
     ["il mese top", { ...sold, per: "month", first: most }],
     ["quanto mi deve Bruni?", { ...owed, only: ofFarrier }],
@@ -923,6 +924,10 @@ test.each<[string[], Query]>([
     { ...spent, per: "party", time: { by: "own", periods: during("2025-01-01", "2025-12-31") } },
   ],
   [["il canile ha pagato?", "perché?"], { ...sold, state: "paid", ask: "why", only: ofKennel }],
+  [
+    ["la fattura 7 è registrata in contabilità?", "e la 12?"],
+    { ...sold, rows: both, state: "posted", ask: "whether", only: of12 },
+  ],
   [["il canile ha pagato?", "e la 12?"], { ...sold, state: "paid", ask: "whether", only: of12 }],
   [["qual è stato il mese migliore?", "e il peggiore?"], { ...sold, per: "month", first: least }],
   [["chi mi deve soldi?", "solo quelli scaduti"], { ...owed, state: "late", per: "party" }],

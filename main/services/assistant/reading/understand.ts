@@ -7,6 +7,7 @@ import { featuresOf, rowsOf } from "./features";
 import { type Language, notInData } from "./language";
 import { isMark, isTime } from "./names";
 import { type Guess, type Guesses, guess } from "./net";
+import { documentMark } from "./numbers";
 import { choicesFor, isMoving, latePayment, othersThan, periodsOf, queryOf, valuesIn } from "./parts";
 import { monthsOf, moved } from "./periods";
 import { isFirm, type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
@@ -133,6 +134,11 @@ const sides: [said: RegExp, rows: RegExp][] = [
     new RegExp(`^(?!.*\\bx(?:cliente|fornitore)\\b)(?=.*\\bxazienda\\b).*\\b(?:quanto|soldi|cosa) ${hasToPay}\\b`),
     /^(?!sales|collections|money)/,
   ],
+  // "La fattura 11 è stata registrata?" is asked of the journal, but not "il pagamento della 11 è registrato?"
+  [
+    /^(?!.*\b(?:non|(?:pag|incass|vers|sald|bonific|come|dove|perche|quando|chi)\w*)\b)(?=.*\b(?:xnumero|fattur\w+)).*\b(?:e|sono|stat[ae]|risulta\w*|gia|tutte) (?:registrat|contabilizzat)[ae]\b/,
+    /^\S+\/posted\//,
+  ],
   // "Vendite senza IVA": whatever is meant, it isn't how much VAT there is.
   [/\b(?:vendit|fattur|acquist)\w+(?: \w+){0,3} senza (?:l )?iva\b/, /^(?!\S*\/vat$)/],
 ];
@@ -252,8 +258,13 @@ const small =
   /^(?:e|ed|ma|poi|invece|anche|solo|allora|quindi|a|ad|al|all|da|dal|dall|di|del|dell|in|nel|nell|per|il|lo|la|le|gli|i|l|quell\w+|quest\w*)$/;
 
 /** "E nel 2025?", "e Bianchi?" Who names nothing but another time or somebody else asks the same again. */
-function askedAgain(sentence: Sentence, { time }: Query, { query, section }: Spoken): Query | undefined {
-  const { words, past, due } = sentence;
+function askedAgain(sentence: Sentence, found: Query, { query, section }: Spoken): Query | undefined {
+  const { words, past, due, documents } = sentence;
+  const { time, only: { document } = {} } = found;
+  // "La 11 è registrata?" - "e la 10?"
+  const isOfDocument = documents.length > 0 && ownWords(sentence).every((word) => word === documentMark);
+  if (isOfDocument && query?.only?.document && !section && !past && document)
+    return { ...query, only: { ...(query.only.company && { company: query.only.company }), document } };
   const [isOfTime, isNamed] = [words.some(isTime), words.some(isMark)];
   if (ownWords(sentence).length > 0 || !query || section || query.only?.document || past?.comparedWith)
     return undefined;
@@ -316,6 +327,9 @@ function unreadIn(
 /** How something was sold or paid, at which VAT, and to whom: no row is told apart by these. */
 const notStored =
   /\b(?:(?:in |con (?:il )?)?reverse charge|inversione contabile|(?:in )?contanti|(?:in |al )?nero|on ?line|(?:con )?(?:la )?carta di credito|(?:con (?:il )?|col )(?:pos|bancomat)|a(?:i)? privati|al dettaglio|all ingrosso|esent[ei](?: (?:da )?iva)?|non imponibil[ei]|fuori campo(?: iva)?|con (?:l )?iva al \d+)\b/;
+/** Whether one paper was entered or paid twice, or a number left out, nobody has written down. */
+const notTold =
+  /(?<!\bin )\b(?:due volte|doppion[ei])\b|\b(?:buc(?:o|hi)|salt[oi]) (?:nella numerazione|nei numeri|di numerazione)\b/;
 /** "Vendite senza IVA" may be those on which there is none; "quanto ho venduto senza IVA?" is asked of their amount. */
 const untaxed =
   /(?<=^(?!.*\b(?:quanto|total\w+|import\w|somma|valore)\b).*\b(?:fatture|vendite|acquisti|operazioni)(?: \w+){0,3} )senza (?:l )?iva\b/;
@@ -328,7 +342,7 @@ const things = [
 /** "Quanti gerani ho venduto?" No line names them: whoever hears what all sales come to would take it for theirs. */
 function untoldIn({ plain, sold, bought, words, phrases }: Sentence, { rows, only }: Query): string[] {
   if (!rows.every((kind) => ofTrade.has(kind)) || only?.matter) return [];
-  const [way] = notStored.exec(plain) ?? untaxed.exec(plain) ?? [];
+  const [way] = notStored.exec(plain) ?? notTold.exec(plain) ?? untaxed.exec(plain) ?? [];
   const [thing = ""] = things.flatMap((one) => one.exec(plain)?.[1] ?? []);
   const { meaning = "matter" } = phrases.find(({ from, to }) => words.slice(from, to).includes(thing)) ?? {};
   const isThing = words.includes(thing) && (meaning === "matter" || meaning === "trade");

@@ -180,8 +180,12 @@ export function verdict(found: Found, asked: string, context: AiContext): string
     !holds &&
     (asksForDelay(query) ||
       query.state === "sent" ||
+      query.state === "posted" ||
       (isOwed && ["paid", "inTime", "inPart", "done"].includes(query.state ?? "")));
-  const read = isOther ? whatWasRead({ ...query, state: isOwed ? "open" : undefined }, context) : label;
+  const isPosting = query.state === "posted";
+  const read = isOther
+    ? whatWasRead({ ...query, state: isPosting ? "unposted" : isOwed ? "open" : undefined }, context)
+    : label;
   // "Perche non ha pagato?" is asked of what is open, however the question says it.
   const isAsSaid = isOwed || query.state === "refused" || (query.state === "sent" && !holds);
   // Of a tax that nobody owed "yes, paid" would be untrue.
