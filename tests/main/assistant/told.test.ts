@@ -97,6 +97,11 @@ test.each<[asked: string, query: Partial<Query>, told: string | RegExp]>([
     /: 2 mesi\.\n- maggio 2026\n- luglio 2026$/,
   ],
   [
+    "Mancano mesi nel 2025? Of those before the first invoice nothing is known.",
+    { state: "missing", per: "month", time: during("2025-01-01", "2025-12-31") },
+    /^Prima di febbraio 2025 non c'è niente\. .*: 10 mesi\.\n- marzo 2025\n/,
+  ],
+  [
     "Chi non compra più?",
     { per: "party", first: longestAway },
     /^Rossi: l'ultima .*\nVendite.*:\n- Rossi: .*\nNon conta ancora: Fattura 12\//,

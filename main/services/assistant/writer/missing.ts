@@ -1,4 +1,4 @@
-import { latest, monthsBetween, todayUtc } from "../../../../shared/dates";
+import { latest, monthLabel, monthsApart, monthsBetween, todayUtc } from "../../../../shared/dates";
 import { ascending, groupBy } from "../../../../shared/lists";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
@@ -8,7 +8,8 @@ import { run } from "../executor/run";
 import { withoutNotes } from "../executor/worth";
 import { ever, type Period, type Query, type Row, type RowKind } from "../query";
 import { formatIsoDate } from "../text";
-import { groupName, whatWasRead } from "./labels";
+import { companyName, groupName, whatWasRead } from "./labels";
+import { regularOf } from "./price";
 import { unissuedText } from "./remarks";
 import { listOf } from "./rows";
 import { tell } from "./tell";
@@ -24,6 +25,8 @@ const allHave: Partial<Record<RowKind, string>> = {
 /** Whoever has none, or a month that has none, and what there was before. */
 interface Lacking {
   key: string;
+  /** Of a month, where there are several companies. */
+  companyId?: string;
   earlier: Row[];
 }
 
@@ -39,9 +42,12 @@ export function withoutAny(query: Query, rowsOf: RowsOf, context: AiContext): To
   const lacking = lackingIn(time.periods, known, query, rowsOf);
   const told = tell(found, context);
   if (!lacking || found.closed.length > 0 || (lacking.length === 0 && known.length === 0)) return told;
-  const whole = per === "month" ? "Ce ne sono in ogni mese" : per === "company" ? "Ce ne sono per ogni azienda" : all;
+  const before = beginning(query, known);
+  const inEach = before ? `${before}, poi ce ne sono in ogni mese` : "Ce ne sono in ogni mese";
+  const whole = per === "month" ? inEach : per === "company" ? "Ce ne sono per ogni azienda" : all;
   if (lacking.length === 0) return { ...told, text: `${whole}. ${told.text}` };
-  const nameOf = ({ key, earlier }: Lacking) => groupName(key, query, earlier, context);
+  const nameOf = ({ key, earlier, companyId }: Lacking) =>
+    [companyId && companyName(companyId, context), groupName(key, query, earlier, context)].filter(Boolean).join(", ");
   const lines = listOf(
     lacking,
     (one) => {
@@ -55,13 +61,26 @@ export function withoutAny(query: Query, rowsOf: RowsOf, context: AiContext): To
   const unissued = found.apart.filter((row) => keys.has(keyOf(row, per) ?? ""));
   const read = whatWasRead({ ...query, time }, context);
   return {
-    text: [`${read}: ${countOf(lacking, query)}.`, ...lines, unissuedText(unissued, context) ?? []].flat().join("\n"),
+    text: [
+      `${before ? `${before}. ` : ""}${read}: ${countOf(lacking, query)}.`,
+      ...lines,
+      unissuedText(unissued, context) ?? [],
+    ]
+      .flat()
+      .join("\n"),
     named: {
       ...namedIn(lacking.flatMap(({ earlier }) => earlier.slice(0, 1))),
       ...(per === "month" && { month: lacking.map(({ key }) => key) }),
     },
     actions: [],
   };
+}
+
+/** "Mancano dei mesi nel 2025?" Of those before the first document nobody knows whether there was anything. */
+function beginning({ time, per }: Query, known: readonly Row[]): string {
+  const [begun = ""] = known.map(({ date = "" }) => date.slice(0, 7)).sort();
+  const isBefore = per === "month" && time?.periods.some(({ from }) => from && from.slice(0, 7) < begun);
+  return isBefore ? `Prima di ${monthLabel(begun)} non c'è niente` : "";
 }
 
 function keyOf({ companyId, partyId, date }: Row, per: Query["per"]): string | undefined {
@@ -72,6 +91,18 @@ function countOf({ length }: Lacking[], { per, rows }: Query): string {
   if (per === "month") return counted(length, "mese", "mesi");
   if (per === "company") return counted(length, "azienda", "aziende");
   return rows[0] === "purchases" ? counted(length, "fornitore", "fornitori") : counted(length, "cliente", "clienti");
+}
+
+/** The months that are over, since there is something. A bill that comes every two months is missing in every other. */
+function monthsWithout(rows: readonly Row[], isOfOne: boolean): string[] {
+  const every = (isOfOne && regularOf(rows)?.every) || 1;
+  const had = new Set(rows.map(({ date = "" }) => date.slice(0, 7)));
+  const since = [...had].sort()[0]!;
+  let last = since;
+  return monthsBetween(since, todayUtc()).filter((month) => {
+    if (had.has(month)) last = month;
+    return month < todayUtc().slice(0, 7) && !had.has(month) && monthsApart(last, month) % every === 0;
+  });
 }
 
 /**
@@ -85,16 +116,17 @@ function lackingIn(
   rowsOf: RowsOf,
 ): Lacking[] | undefined {
   const inTime = known.filter(({ date }) => periods.some((period) => isWithin(period, date)));
-  const days = known.map(({ date = "" }) => date).sort();
   const begins = periods.map(({ from }) => from).sort()[0]!;
   const before = known.filter(({ date = "" }) => date < begins);
   if (per === "month") {
-    const had = new Set(inTime.map((row) => keyOf(row, per)));
-    const [since = "", now] = [days[0]?.slice(0, 7), todayUtc().slice(0, 7)];
-    return periods
-      .flatMap(({ from, to }) => monthsBetween(from || since, to || now))
-      .filter((month) => month >= since && month < now && !had.has(month))
-      .map((key) => ({ key, earlier: [] }));
+    const ofCompanies = groupBy(known, ({ companyId }) => companyId);
+    return [...ofCompanies].flatMap(([companyId, own]) =>
+      monthsWithout(own, (only?.matter ?? only?.party) !== undefined)
+        .filter((month) =>
+          periods.some(({ from, to }) => from.slice(0, 7) <= month && (!to || month <= to.slice(0, 7))),
+        )
+        .map((key) => ({ key, earlier: [], ...(ofCompanies.size > 1 && { companyId }) })),
+    );
   }
   if (per !== "party" && per !== "company") return undefined;
   const had = new Set(inTime.map((row) => keyOf(row, per)));
