@@ -14,6 +14,7 @@ import { missingBefore, ofKnownMonths } from "./answering/since";
 import {
   againstLimit,
   balanceDay,
+  closingsHeldUp,
   nextInvoice,
   overview,
   standingOf,
@@ -65,6 +66,7 @@ const rules: readonly Rule[] = [
   ofSuchCompanies,
   withoutAny,
   withheldOncePaid,
+  closingsHeldUp,
   standingOf,
   lastVatAdvance,
   withheldFromWhom,

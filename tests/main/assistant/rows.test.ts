@@ -413,6 +413,23 @@ test("closings that nobody has begun are still to be done, but in no other list"
   expect(asked({ state: "done", time: april })).toMatch(/^No\. Chiusura di aprile 2026, non ancora iniziata/);
   expect(asked({ state: "open", ask: "amount" })).toContain("Chiusura di gennaio 2026");
   expect(asked({ state: "open", ask: "amount", only: undefined })).not.toContain("Chiusura di");
+  const may = { by: "taxPeriod" as const, periods: [{ from: "2026-05-01", to: "2026-05-31" }] };
+  expect(asked({ state: "open", time: may })).toContain("il periodo non è ancora finito");
+});
+
+test("what holds up a closing is told with its month, and to whoever asks why alone", () => {
+  const firm = firmOn("2026-05-15");
+  const invoices = firm.invoices
+    .filter(({ companyId, issueDate }) => companyId === "alfa" && !issueDate.startsWith("2026-02"))
+    .map((one) => (one.id === "alfa-attiva-4" ? { ...one, accountingMovementId: undefined } : one));
+  const query: Query = { rows: ["work"], ask: "why", only: { kind: ["closure"] } };
+  expect(answerQuery(query, contextOf({ ...firm, invoices }, "partner", "alfa")).text).toBe(
+    [
+      "Da sistemare prima di chiudere:",
+      "- Chiusura di febbraio 2026, non ancora iniziata, nessun documento",
+      "- Chiusura di aprile 2026, non ancora iniziata, 1 fattura da registrare",
+    ].join("\n"),
+  );
 });
 
 test("what clients have handed in is told by the title of the request, and so is what is still awaited", () => {

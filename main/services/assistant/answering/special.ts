@@ -96,6 +96,16 @@ export function nextInvoice(
   return { text, named: {}, actions: [] };
 }
 
+/** "Quali mesi non riesco a chiudere, e perché?" Those that something holds up; the others only wait. */
+export function closingsHeldUp(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+  const { rows, only, ask, time } = query;
+  if (ask !== "why" || rows.join() !== "work" || only?.kind?.join() !== "closure") return undefined;
+  const open = run({ rows, only, time, state: "open", ask: "amount" }, rowsOf).rows;
+  const heldUp = open.filter(({ reason }) => reason);
+  const text = ["Da sistemare prima di chiudere:", ...listOf(heldUp, (row) => rowLine(row, context), 20)].join("\n");
+  return heldUp.length > 0 ? { text, named: namedIn(heldUp), actions: [] } : undefined;
+}
+
 type Part = Pick<Query, "rows" | "state">;
 
 export const ofParty: Part[] = [

@@ -3,11 +3,12 @@ import { addDaysIso, monthLabel, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { groupBy } from "../../../../shared/lists";
 import { isHandedIn, isKanbanClosed } from "../../../../shared/studio";
+import { counted } from "../../../../shared/text";
 import { monthNamedIn } from "../../common/named-months";
 import type { AiContext } from "../context";
 import { isAwaited } from "../open-work";
 import type { Row, RowState } from "../query";
-import { saleRows } from "./documents";
+import { purchaseRows, saleRows } from "./documents";
 import { monthsPeriod } from "./months";
 import { standing } from "./standing";
 import { taxRows } from "./taxes";
@@ -58,8 +59,14 @@ export function workRows(context: AiContext): Row[] {
   ];
 }
 
-/** They fill no list of what is to be done, but whoever asks for closings hears of them, and what the client still owes. */
+/**
+ * They fill no list of what is to be done, but whoever asks for closings hears of them, and what holds each up: papers that
+ * the client still owes, and invoices that aren't posted.
+ */
 function closuresToBegin(context: AiContext): Row[] {
+  if (context.monthsToClose.length === 0) return [];
+  const monthOf = ({ companyId, date = "" }: Row) => `${companyId} ${date.slice(0, 7)}`;
+  const documents = groupBy([...saleRows(context), ...purchaseRows(context)], monthOf);
   const awaited = groupBy(
     requestRows(context).filter(({ states }) => states.includes("missing")),
     ({ companyId }) => companyId,
@@ -68,13 +75,22 @@ function closuresToBegin(context: AiContext): Row[] {
     const missing = (awaited.get(companyId) ?? []).flatMap(({ title, taxPeriod }) =>
       taxPeriod && !taxPeriod.from.startsWith(period) ? [] : title,
     );
-    const lacks = missing.length > 0 ? `, manca ${missing.join(", ")}` : "";
-    const title = `Chiusura di ${monthLabel(period)}, non ancora iniziata${lacks}`;
+    const own = documents.get(`${companyId} ${period}`) ?? [];
+    const unposted = own.filter(({ states }) => states.includes("unposted")).length;
+    const reason = [
+      own.length === 0 && "nessun documento",
+      missing.length > 0 && `manca ${missing.join(", ")}`,
+      unposted > 0 && `${counted(unposted, "fattura", "fatture")} da registrare`,
+    ]
+      .filter(Boolean)
+      .join(", ");
+    const title = [`Chiusura di ${monthLabel(period)}, non ancora iniziata`, reason].filter(Boolean).join(", ");
     return {
       ...workRow({ id: `closure ${companyId} ${period}`, companyId, title }, ""),
       kind: ["closure"],
       date: `${period}-01`,
       taxPeriod: monthsPeriod([period]),
+      reason,
       isApart: true,
     };
   });

@@ -27,6 +27,10 @@ export function nothing(found: Found, read: string, context: AiContext): string[
   // "La fattura di Rossi com'è finita?" It was refused.
   const [other] = isOfNamed(found) ? unissuedIn(found) : [];
   if (other && !query.state) return [`${rowLine(other, context)}.`];
+  // "Posso chiudere giugno?" on the 9th
+  const isOfClosing = query.rows.join() === "work" && query.only?.kind?.join() === "closure";
+  const isRunning = query.time?.by === "taxPeriod" && query.time.periods.every(({ to }) => to >= todayUtc());
+  if (isOfClosing && isRunning) return [`${read}: il periodo non è ancora finito.`, ...nextTo(found, context)];
   // "Mesi in perdita?"
   const isOfBound = query.per !== undefined && (query.atLeast ?? query.atMost) !== undefined;
   const nobody = times.has(query.per) ? "nessun periodo" : "nessuno";
