@@ -8,7 +8,7 @@ import {
   withOtherDelays,
   withThoseLate,
 } from "./answering/beside";
-import { byPartyOf, ofSuchCompanies, oneByOne, paidInJournal, toldElsewhere } from "./answering/elsewhere";
+import { byPartyOf, notesOn, ofSuchCompanies, oneByOne, paidInJournal, toldElsewhere } from "./answering/elsewhere";
 import { insteadOfNothing } from "./answering/nothing";
 import { missingBefore, ofKnownMonths } from "./answering/since";
 import {
@@ -18,6 +18,7 @@ import {
   nextInvoice,
   overview,
   standingOf,
+  unknownDocument,
   withheldFromWhom,
   withheldOncePaid,
 } from "./answering/special";
@@ -63,6 +64,8 @@ type Rule = (query: Query, rowsOf: RowsOf, context: AiContext) => Told | Query |
 
 /** The first that has something to say is told; where it is another query, that one is answered. */
 const rules: readonly Rule[] = [
+  unknownDocument,
+  notesOn,
   ofSuchCompanies,
   withoutAny,
   withheldOncePaid,

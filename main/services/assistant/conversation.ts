@@ -230,9 +230,11 @@ function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined, co
       // "La 140" of a supplier who writes C140.
       const endsSo = (invoice: Invoice) => invoice.cycle === "passiva" && isEndOf(name, invoice.number);
       const isKnown = parties.length > 0 ? exactly.some(isOfNamed) : exactly.length > 0;
-      const byEnd = isKnown
+      const ends = isKnown
         ? []
         : all.filter((invoice) => endsSo(invoice) && (parties.length === 0 || isOfNamed(invoice)));
+      // Where several suppliers have one that ends so, "la 7" is none of theirs.
+      const byEnd = new Set(ends.map(({ customerId }) => customerId)).size > 1 && parties.length === 0 ? [] : ends;
       const found = (byEnd.length > 0 ? byEnd : exactly)
         // A number without a supplier is that of an invoice of one's own.
         .sort(

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { AiMessage } from "../../../shared/contracts";
+import type { AiMessage, Invoice } from "../../../shared/contracts";
 import { firmOn, unpaid } from "../../support/firm";
 import { application } from "../../support/requests";
 
@@ -39,6 +39,17 @@ test("a supplier's bill is known by the end of its number", async () => {
   const app = application({ ...firm, invoices: numbered });
   const { content } = await app.command("manager", "ai.ask", { question: "la fattura 140 è stata pagata?" });
   expect(content).toMatch(/^Già pagata\. Fattura C0140\/2026/);
+});
+
+test("a number with which bills of several suppliers end is none of theirs", async () => {
+  const firm = firmOn("2026-05-15");
+  const numbers: Record<string, Partial<Invoice>> = {
+    "alfa-passiva-3": { number: "C140" },
+    "alfa-passiva-4": { number: "L140", customerId: "other" },
+  };
+  const app = application({ ...firm, invoices: firm.invoices.map((one) => ({ ...one, ...numbers[one.id] })) });
+  const { content } = await app.command("manager", "ai.ask", { question: "la fattura 140 è stata pagata?" });
+  expect(content).toMatch(/^Nei tuoi dati non c'è nessun documento con questo numero\./);
 });
 
 test("those of a town are the customers of a company, and the clients of a firm", async () => {

@@ -1,5 +1,8 @@
 import type { Counterparty } from "../../../../shared/contracts";
 import { addDaysIso, monthsAfter, todayUtc } from "../../../../shared/dates";
+import { invoiceTitle } from "../../../../shared/invoices";
+import { recordsById } from "../../../storage/remember";
+import { creditsOn } from "../../accounting/settlement";
 import type { AiContext } from "../context";
 import type { Found, RowsOf } from "../executor/found";
 import { run } from "../executor/run";
@@ -7,7 +10,9 @@ import { asksForTotal } from "../executor/worth";
 import { yearOf, yearsLater } from "../executor/years";
 import { billedFor, ever, incomeTaxes, type Kind, movedForAll, type Query, type Row } from "../query";
 import { sources } from "../rows/rows";
-import { partyNames } from "../writer/labels";
+import { listed, partyNames } from "../writer/labels";
+import { listOf, rowLine } from "../writer/rows";
+import type { Told } from "../writer/told";
 import { paidByForm } from "./usual";
 
 // What is told by other rows than those that were asked for.
@@ -38,6 +43,25 @@ export function oneByOne(query: Query, rowsOf: RowsOf, context: AiContext): Quer
   const found = run(ofTime, rowsOf);
   // Where each has a single invoice, those tell it.
   return found.groups.length > 1 && found.rows.length > found.groups.length ? ofTime : undefined;
+}
+
+/** "La 8 è stata stornata?" is told by the notes on it. */
+export function notesOn({ only, ...query }: Query, rowsOf: RowsOf, context: AiContext): Told | Query | undefined {
+  const { document = [], kind } = only ?? {};
+  const invoices = recordsById(context.invoices);
+  const corrected = document.flatMap((id) => invoices.get(id) ?? []).filter(({ type }) => type !== "TD04");
+  if (kind?.join() !== "creditNote" || corrected.length === 0) return undefined;
+  const notes = corrected.flatMap(({ id }) => creditsOn(context, id)).map(({ note }) => note.id);
+  if (notes.length > 0) return { ...query, only: { kind, document: notes } };
+  const party = corrected.map(({ customerId }) => customerId);
+  const others = run({ rows: query.rows, only: { kind, party }, ask: "amount", time: ever }, rowsOf).rows;
+  const text = [
+    `Nessuna nota di credito è collegata a ${listed(corrected.map(invoiceTitle))}.`,
+    ...(others.length > 0
+      ? ["Altre dello stesso cliente o fornitore:", ...listOf(others, (row) => rowLine(row, context))]
+      : []),
+  ].join("\n");
+  return { text, named: { document }, actions: [] };
 }
 
 /** "Quali trimestrali devono l'IVA?" Only companies are told apart by such kinds: then it is asked of those. */

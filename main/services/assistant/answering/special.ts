@@ -7,7 +7,8 @@ import type { RowsOf } from "../executor/found";
 import { run } from "../executor/run";
 import { sumOf } from "../executor/worth";
 import { yearOf } from "../executor/years";
-import { type Query, type QueryFilter, type Row, toBeSolved } from "../query";
+import { type Query, type QueryFilter, type Row, type RowKind, toBeSolved } from "../query";
+import { sources } from "../rows/rows";
 import { createBalanceAnalysisAnswer } from "../specialist/balance";
 import { formatIsoDate } from "../text";
 import { companyName, listed } from "../writer/labels";
@@ -149,6 +150,16 @@ export function overview({ ask, only, time, against }: Query, rowsOf: RowsOf, co
     named,
     actions: told.flatMap(({ actions }) => actions),
   };
+}
+
+/** "Che fine ha fatto la 7?" A number that no document has tells nothing of the others. */
+export function unknownDocument({ rows, only }: Query, rowsOf: RowsOf): Told | undefined {
+  const { document = [] } = only ?? {};
+  if (document.length === 0 || !rows.every((kind) => sources[kind].knows.includes("document"))) return undefined;
+  const all = new Set<RowKind>([...rows, "sales", "purchases"]);
+  const isCalled = ({ id, documentId = id }: Row) => document.includes(documentId);
+  if ([...all].some((kind) => rowsOf(kind)?.some(isCalled) ?? true)) return undefined;
+  return { text: "Nei tuoi dati non c'è nessun documento con questo numero.", named: {}, actions: [], isEmpty: true };
 }
 
 const isHeldUp = ({ states }: Row) => states.some((one) => toBeSolved.has(one));

@@ -111,7 +111,8 @@ function lowerFirst(text: string): string {
 
 /** "Perché mi ha pagato 1.000 invece di 1.220?" */
 export function reasonsOf({ rows, only, amounts: said }: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
-  if (!said) return undefined;
+  // "Come mai?" after a month without sales asks for no difference.
+  if (!said || (said.length === 0 && !only?.party && !only?.document && !only?.matter)) return undefined;
   // Amounts may be those of a bill as well as of an invoice.
   const sides: Query["rows"] = said.length > 0 ? ["sales", "purchases"] : rows;
   const among = (whose: Query["only"]) => run({ rows: sides, only: whose, ask: "number", time: ever }, rowsOf).rows;
