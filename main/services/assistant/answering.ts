@@ -3,14 +3,16 @@ import { remembered } from "../../../shared/remember";
 import {
   withCosts,
   withDebtorsNow,
+  withDoubles,
   withDueFromCustomers,
   withEstimate,
   withOtherDelays,
+  withOtherDues,
   withThoseLate,
 } from "./answering/beside";
 import { byPartyOf, notesOn, ofSuchCompanies, oneByOne, paidInJournal, toldElsewhere } from "./answering/elsewhere";
 import { insteadOfNothing } from "./answering/nothing";
-import { missingBefore, ofKnownMonths } from "./answering/since";
+import { inOrderWithPapers, missingBefore, ofKnownMonths } from "./answering/since";
 import {
   againstLimit,
   balanceDay,
@@ -68,6 +70,7 @@ const rules: readonly Rule[] = [
   notesOn,
   ofSuchCompanies,
   withoutAny,
+  inOrderWithPapers,
   withheldOncePaid,
   closingsHeldUp,
   standingOf,
@@ -110,6 +113,9 @@ const byTheirRows: readonly ((query: Query, rowsOf: RowsOf) => Query)[] = [withP
 /** What stands beside an answer, whatever it was asked for. */
 const besides = [withCosts, withDebtorsNow, withThoseLate] as const;
 
+/** And beside that there is nothing, too. */
+const always = [withDueFromCustomers, withOtherDues, withOtherDelays, withDoubles] as const;
+
 export function answerQuery(asked: Query, context: AiContext): Told {
   const { query: said, rowsOf, own } = settingOf(asked, context);
   const query = byTheirRows.reduce((one, meaning) => meaning(one, rowsOf), said);
@@ -123,7 +129,7 @@ export function answerQuery(asked: Query, context: AiContext): Told {
   const answer = told.isEmpty
     ? (firstOf(insteadOfNothing, (rule) => rule(query, nothing)) ?? told)
     : besides.reduce((one, beside) => beside(one, found, rowsOf, own), told);
-  return withOtherDelays(withDueFromCustomers(answer, found, rowsOf, own), found, rowsOf, own);
+  return always.reduce((one, beside) => beside(one, found, rowsOf, own), answer);
 }
 
 function firstOf<One, Answer>(rules: readonly One[], ask: (rule: One) => Answer | undefined): Answer | undefined {

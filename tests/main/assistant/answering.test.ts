@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { answerQuery } from "../../../main/services/assistant/answering";
+import { answerQuery, missingFor } from "../../../main/services/assistant/answering";
 import type { Query } from "../../../main/services/assistant/query";
 import type { CashLedgerDocument, Snapshot } from "../../../shared/contracts";
 import { contextOf } from "../../support/assistant";
@@ -111,4 +111,50 @@ test.each<[question: string, day: string, companyId: string | undefined, query: 
   const data = { ...unpaid(firmOn(day), "alfa-attiva-9"), cashLedgerDocuments } as Snapshot;
   const { text } = answerQuery({ rows: [], ask: "amount", ...query }, contextOf(data, "partner", companyId));
   expect(text.replaceAll("\u00a0", " ")).toMatch(told);
+});
+
+const request = (companyId: string, title: string, dueDate: string) => ({
+  ...{
+    id: `${companyId} ${title}`,
+    companyId,
+    title,
+    description: "",
+    category: "banca",
+    status: "richiesta",
+    dueDate,
+  },
+  createdAt: "2026-05-04T08:00:00Z",
+});
+
+/** Alfa has nothing of February, and March's bill twice; the second one is open. */
+function contextOfGaps(companyId?: string) {
+  const firm = firmOn("2026-05-15");
+  const bill = firm.invoices.find(({ id }) => id === "alfa-passiva-3")!;
+  const invoices = firm.invoices.filter((one) => one.companyId !== "alfa" || !one.issueDate.startsWith("2026-02"));
+  const studioDocumentRequests = [
+    request("alfa", "Fatture di febbraio", "2026-04-10"),
+    request("alfa", "Estratto conto", "2026-05-20"),
+  ];
+  const data = { ...firm, invoices: [...invoices, { ...bill, id: "again", number: "3/A" }], studioDocumentRequests };
+  return contextOf(data as unknown as Snapshot, "partner", companyId);
+}
+
+test.each<[question: string, query: Partial<Query>, told: RegExp]>([
+  ["Cosa devo ai fornitori?", { rows: ["purchases"], state: "open" }, /\nForse doppia: Fattura 3\/A.*, già pagata il /],
+  ["Cosa scade?", { ...open, ask: "when", ...during("2026-05-18", "2026-05-24", "due") }, /\n- Estratto conto: entro/],
+  [
+    "Quali clienti sono in regola con i documenti?",
+    { rows: ["requests"], state: "inTime", per: "company" },
+    /^In regola con i documenti: (?!.*Alfa).*Beta.*\n- Alfa S\.r\.l\., Fatture di febbraio/,
+  ],
+])("%s", (_, query, told) => {
+  const context = contextOfGaps(query.per ? undefined : "alfa");
+  expect(answerQuery({ rows: [], ask: "amount", ...query }, context).text).toMatch(told);
+});
+
+test("a month of which the papers never came isn't one without sales", () => {
+  const asked = (month: string): Query => ({ rows: ["sales"], ask: "amount", ...during(`${month}-01`, `${month}-28`) });
+  const context = contextOfGaps("alfa");
+  expect(missingFor(asked("2026-02"), context)).toMatch(/^Nessun documento di Alfa S\.r\.l\. di febbraio 2026: /);
+  expect(missingFor(asked("2026-03"), context)).toBeUndefined();
 });

@@ -1,17 +1,20 @@
 import { monthsAfter, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
+import { ascending, groupBy } from "../../../../shared/lists";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { type Found, type Group, isNothing, type RowsOf } from "../executor/found";
+import { isWithin, matchingRows } from "../executor/matching";
 import { run } from "../executor/run";
 import { isLate } from "../executor/worth";
-import { billedFor, ever, incomeTaxes, type Period, type Query } from "../query";
+import { billedFor, ever, incomeTaxes, isEver, type Period, type Query, type Row } from "../query";
 import { formatIsoDate } from "../text";
 import { fixedContributions } from "../writer/contributions";
 import { earnedBeforeTaxes, flatRateTaxes } from "../writer/flat-rate";
 import { groupName, listed } from "../writer/labels";
 import { unknownText } from "../writer/remarks";
 import { listOf, rowLine } from "../writer/rows";
+import { isOpen } from "../writer/states";
 import { tell } from "../writer/tell";
 import type { Told } from "../writer/told";
 import { ofIncome } from "./elsewhere";
@@ -64,15 +67,65 @@ export function withThoseLate(told: Told, { query, holds }: Found, rowsOf: RowsO
   return { ...told, text: [`${answer} Con qualcosa di scaduto: ${listed(names)}.`, ...lines].join("\n") };
 }
 
+/** "Che scadenze ho la settimana prossima?" */
+function asksForAllDue({ rows, state, time, only, value }: Query): boolean {
+  const isOfAll = rows.includes("taxes") && rows.every((one) => one === "purchases" || one === "taxes");
+  const isOfAnybody = Object.entries(only ?? {}).every(([part, said]) => part === "company" || !said?.length);
+  return isOfAll && isOfAnybody && state === "open" && time?.by === "due" && !value;
+}
+
+/**
+ * "Cosa scade venerdì?" A firm means taxes first, but suppliers, papers that it waits for and invoices that have to reach
+ * the exchange system have their last day, too.
+ */
+export function withOtherDues(told: Told, { query }: Found, rowsOf: RowsOf, context: AiContext): Told {
+  const { rows, time, only, ask } = query;
+  const isOfTaxes = rows.length === 1;
+  if (!asksForAllDue(query) || (isOfTaxes && ask !== "when") || isEver(time)) return told;
+  const bills = isOfTaxes
+    ? run({ rows: ["purchases"], state: "open", time, ask: "amount", only }, rowsOf).rows.filter(isOpen)
+    : [];
+  const papers = run({ rows: ["requests"], state: "open", time, ask: "amount", only }, rowsOf).rows;
+  const isThen = ({ sendBy }: Row) => time!.periods.some((period) => isWithin(period, sendBy));
+  const unsent = matchingRows((rowsOf("sales") ?? []).filter(isThen), { rows: ["sales"], ask: "amount", only });
+  const lines = listOf([...bills, ...papers, ...unsent], (row) => rowLine(row, context));
+  return lines.length > 0 ? { ...told, text: [told.text, "Scadono anche:", ...lines].join("\n") } : told;
+}
+
+/**
+ * Of two bills with the same supplier, day and amount one may be the other, entered twice: nobody should pay both. The open
+ * one is named, else the later; of bills that are paid only whoever names somebody hears it.
+ */
+export function withDoubles(told: Told, { query, rows }: Found, rowsOf: RowsOf): Told {
+  const isNamed = (query.only?.party ?? query.only?.document) !== undefined;
+  const said = new Set(rows.flatMap(({ rows: kind, documentId }) => (kind !== "sales" && documentId) || []));
+  const parties = new Set(rows.map(({ partyId }) => partyId));
+  const isOfThem = ({ documentId, partyId, isApart, total }: Row) =>
+    documentId !== undefined && parties.has(partyId) && !isApart && total > 0;
+  const bills = said.size > 0 ? (rowsOf("purchases") ?? []).filter(isOfThem) : [];
+  const alike = groupBy(bills, ({ companyId, partyId, date, total }) => [companyId, partyId, date, total].join());
+  const lines = [...alike.values()].flatMap((same) => {
+    const [first, ...others] = same.toSorted(
+      ascending(
+        (row) => (isOpen(row) ? 1 : 0),
+        ({ title }) => title,
+      ),
+    );
+    const isTold = same.some(({ id }) => said.has(id));
+    const paid = first!.paidDate ? `, già pagata il ${formatIsoDate(first!.paidDate)}` : "";
+    return others
+      .filter((row) => (isNamed ? isTold : isOpen(row) && said.has(row.id)))
+      .map(({ title }) => `Forse doppia: ${title} ha fornitore, data e importo di ${first!.title}${paid}.`);
+  });
+  return lines.length > 0 ? { ...told, text: [told.text, ...lines].join("\n") } : told;
+}
+
 /** "Oggi scade qualcosa?" What customers have to pay then falls due as well, and comes first where there is nothing else. */
 export function withDueFromCustomers(told: Told, { query, rows }: Found, rowsOf: RowsOf, context: AiContext): Told {
-  const { state, time, only, per, value } = query;
-  const isOfAll = query.rows.includes("purchases") && query.rows.includes("taxes") && query.rows.length === 2;
-  const isOfDue = isOfAll && state === "open" && time?.by === "due" && !value && !per;
-  const isOfAnybody = Object.entries(only ?? {}).every(([part, said]) => part === "company" || !said?.length);
+  const { state, time, only, per } = query;
   // "Pagamenti di ottobre" in November is asked of what he had to pay.
   const isOver = query.ask === "amount" && time?.periods.every(({ to }) => to !== "" && to < todayUtc());
-  if (!isOfDue || !isOfAnybody || isOver || context.companyCount > 1) return told;
+  if (!asksForAllDue(query) || query.rows.length === 1 || per || isOver || context.companyCount > 1) return told;
   const due = run({ rows: ["sales"], state, time, ask: "amount", ...(only && { only }) }, rowsOf);
   if (due.rows.length === 0) return told;
   const { text, named, actions } = tell({ ...due, arrears: [], apart: [] }, context);

@@ -1,9 +1,11 @@
+import { latest } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import type { AiContext } from "../context";
 import { isForgotten, isNothing, type RowsOf } from "../executor/found";
 import { run } from "../executor/run";
 import { asksForTotal, sumOf } from "../executor/worth";
-import type { Query, Row } from "../query";
+import { ever, type Query, type Row } from "../query";
+import { formatIsoDate } from "../text";
 import { fixedContributions } from "../writer/contributions";
 import { figureText } from "../writer/figures";
 import { nextOfRegular } from "../writer/habit";
@@ -33,8 +35,14 @@ const linesOf = (rows: readonly Row[], context: AiContext) => rows.map((row) => 
 const ofPapers: Instead = (query, { told, rowsOf, context }) => {
   if (query.rows[0] !== "requests" || query.state !== "open") return undefined;
   const arrived = run({ ...query, state: "done", ask: "amount", per: undefined }, rowsOf).rows;
-  const text = `Non manca nulla. ${linesOf(arrived, context)}.`;
-  return arrived.length > 0 ? { ...told, text, isEmpty: false } : undefined;
+  if (arrived.length > 0) return { ...told, text: `Non manca nulla. ${linesOf(arrived, context)}.`, isEmpty: false };
+  // "Mi ha mandato tutto?" Nobody has asked him for anything: what came last tells how far his papers go.
+  if (query.ask !== "whether" || query.only?.matter || query.only?.party) return undefined;
+  const { company } = query.only ?? {};
+  const documents = run({ rows: ["sales", "purchases"], ask: "amount", only: { company }, time: ever }, rowsOf).rows;
+  const last = latest(documents.map(({ date = "" }) => date));
+  const until = last ? ` L'ultimo documento è del ${formatIsoDate(last)}.` : "";
+  return { ...told, text: `Nessuna richiesta di documenti aperta.${until}` };
 };
 
 /** Why nobody owes an advance in December. */

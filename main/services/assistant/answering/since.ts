@@ -2,8 +2,12 @@ import { addDaysIso, monthLabel, monthsAfter, todayUtc } from "../../../../share
 import { groupBy } from "../../../../shared/lists";
 import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
+import { run } from "../executor/run";
+import { isLate } from "../executor/worth";
 import { type Query, type RowKind, times } from "../query";
 import { companyName, listed } from "../writer/labels";
+import { listOf, rowLine } from "../writer/rows";
+import { namedIn, type Told } from "../writer/told";
 
 // What never arrived is unknown, and no month without sales.
 
@@ -17,6 +21,18 @@ function missingSince(rowsOf: RowsOf): Map<string, string> {
       return last && last < over ? [[companyId, monthsAfter(last, 1)]] : [];
     }),
   );
+}
+
+/** Months in between of which there are no documents either, though the firm has asked for them. */
+function missingOf(rowsOf: RowsOf, since: ReadonlyMap<string, string>): { companyId: string; month: string }[] {
+  const documents = [...(rowsOf("sales") ?? []), ...(rowsOf("purchases") ?? [])];
+  const known = new Set(documents.map(({ companyId, date = "" }) => `${companyId} ${date.slice(0, 7)}`));
+  const awaited = (rowsOf("requests") ?? []).filter(({ states }) => states.includes("missing"));
+  return awaited.flatMap(({ companyId, taxPeriod }) => {
+    const month = taxPeriod?.from.slice(0, 7) ?? "";
+    const isOver = month && month < todayUtc().slice(0, 7) && month < (since.get(companyId) ?? "9999");
+    return isOver && !known.has(`${companyId} ${month}`) ? [{ companyId, month }] : [];
+  });
 }
 
 /** What is worked out from documents. */
@@ -37,23 +53,53 @@ export function missingBefore(query: Query, rowsOf: RowsOf, context: AiContext):
   const areAsked = query.rows.includes("requests");
   // What was collected late or refused is known all the same, and who owes money owes it.
   const isOfKnown = state && state !== "paid" && state !== "inTime" && query.rows[0] !== "taxes" && !areAsked;
-  if (!isOfAll(query) || isOfKnown || query.amounts) return undefined;
+  if (!isOfAll(query) || isOfKnown || query.amounts?.length) return undefined;
   const asked = only?.company ?? [...context.companies.keys()];
   const isTouched = (since: string) => time?.periods.every(({ to }) => to && to < `${since}-01`) !== true;
   // Who has sent nothing for a year has most likely left: only whoever names him hears of it.
   const lastYear = monthsAfter(todayUtc(), -12);
-  const missing = [...missingSince(rowsOf)].filter(
-    ([id, since]) => asked.includes(id) && isTouched(since) && (only?.company || since >= lastYear),
-  );
+  const since = missingSince(rowsOf);
+  const isOfMonth = (month: string) =>
+    !time ||
+    (time.by !== "due" && time.periods.some(({ from, to }) => from <= `${month}-31` && (!to || to >= `${month}-01`)));
+  const missing = [
+    ...[...since]
+      .filter(([id, month]) => asked.includes(id) && isTouched(month) && (only?.company || month >= lastYear))
+      .map(([id, month]) => ({ id, when: `da ${monthLabel(month)}` })),
+    ...(areAsked ? [] : missingOf(rowsOf, since))
+      .filter(({ companyId, month }) => asked.includes(companyId) && isOfMonth(month))
+      .map(({ companyId, month }) => ({ id: companyId, when: `di ${monthLabel(month)}` })),
+  ];
   if (missing.length === 0) return undefined;
-  const [[, first] = ["", ""]] = missing;
-  const named = missing.slice(0, most).map(([id, since]) => `di ${companyName(id, context)} da ${monthLabel(since)}`);
+  const named = missing.slice(0, most).map(({ id, when }) => `di ${companyName(id, context)} ${when}`);
   const others = missing.length > most ? [`di altri ${missing.length - most}`] : [];
+  const whens = listed(missing.map(({ when }) => when));
   const said =
     context.firmClients === 1
-      ? `Da ${monthLabel(first)} non c'è nessun documento`
+      ? `${whens[0]!.toUpperCase()}${whens.slice(1)} non c'è nessun documento`
       : `Nessun documento ${listed([...named, ...others])}`;
   return areAsked ? `${said}.` : `${said}: la risposta conta solo quello che è arrivato.`;
+}
+
+/**
+ * "Quali clienti sono in regola con i documenti?" Those who owe none that is due, and still send some; what is awaited
+ * stands below.
+ */
+export function inOrderWithPapers(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+  const { rows, state, per, only, time } = query;
+  if (rows.join() !== "requests" || state !== "inTime" || per !== "company" || time) return undefined;
+  const awaited = run({ rows, state: "open", ask: "amount", only }, rowsOf).rows;
+  const late = new Set(awaited.filter(isLate).map(({ companyId }) => companyId));
+  const since = missingSince(rowsOf);
+  const inOrder = run({ rows: ["companies"], ask: "number", only }, rowsOf).rows.filter(
+    ({ companyId }) => !late.has(companyId) && !since.has(companyId),
+  );
+  const names = listed(inOrder.map(({ companyId }) => companyName(companyId, context))) || "nessuno";
+  return {
+    text: [`In regola con i documenti: ${names}.`, ...listOf(awaited, (row) => rowLine(row, context))].join("\n"),
+    named: namedIn(inOrder),
+    actions: [],
+  };
 }
 
 /** Of more than these nobody would read it. */
