@@ -24,7 +24,7 @@ import {
   withheldFromWhom,
   withheldOncePaid,
 } from "./answering/special";
-import { byCompany, usually, withoutDebtors, withPayee } from "./answering/usual";
+import { byCompany, ofNextDue, usually, withoutDebtors, withPayee } from "./answering/usual";
 import type { AiContext } from "./context";
 import type { RowsOf } from "./executor/found";
 import { run } from "./executor/run";
@@ -108,7 +108,12 @@ export function missingFor(asked: Query, context: AiContext): string | undefined
 }
 
 /** What is meant as far as the rows tell it. */
-const byTheirRows: readonly ((query: Query, rowsOf: RowsOf) => Query)[] = [withPayee, ofKnownMonths, withoutDebtors];
+const byTheirRows: readonly ((query: Query, rowsOf: RowsOf) => Query)[] = [
+  withPayee,
+  ofKnownMonths,
+  withoutDebtors,
+  ofNextDue,
+];
 
 /** What stands beside an answer, whatever it was asked for. */
 const besides = [withCosts, withDebtorsNow, withThoseLate] as const;

@@ -180,15 +180,17 @@ async function toldOrOffered(asked: Asked, setting: Setting): Promise<Said> {
   if (offers.length === 0) return toldPlainly(asked, setting);
   const [likeliest, ...others] = offers as [Asked, ...Asked[]];
   const first = await toldPlainly(likeliest, setting);
-  const briefly = await Promise.all(others.map((one) => toldBriefly(one, setting)));
-  return { ...first, text: tellDoubtful(first.text, briefly) };
+  const documents = likeliest.is === "section" ? likeliest.about?.document : undefined;
+  const briefly = await Promise.all(others.map((one) => toldBriefly(one, first, documents, setting)));
+  return { ...first, text: tellDoubtful(first.text, briefly.filter(Boolean)) };
 }
 
-async function toldBriefly(asked: Asked, setting: Setting): Promise<string> {
+/** Nothing where it comes to the text that is told already. */
+async function toldBriefly(asked: Asked, told: Said, documents: string[] | undefined, setting: Setting) {
   const { question, context, installation } = setting;
   if (asked.is !== "section") return beginningOf((await toldPlainly(asked, setting)).text);
-  const section = (await allSections(installation)).find(({ id }) => id === asked.section)!;
-  return tellBriefly(section, question, context);
+  const section = textOf(asked.section, await allSections(installation), context, documents);
+  return section.id === told.section?.id ? "" : tellBriefly(section, question, context);
 }
 
 /** "I calcoli sono corretti?" is answered by checking them; where they come from, and of what day a rule is, by the text. */
@@ -258,15 +260,15 @@ async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {
   }
   if (asked.is === "section") {
     const sections = await allSections(installation);
-    const section = textOf(asked.section, sections, context);
+    const section = textOf(asked.section, sections, context, asked.about?.document);
     if (section.id === ofFigures && !asksWhence(question))
       return { text: dataQuality(context), named: {}, actions: [], isComplete: false };
     const { isLike } = await loadLanguage(installation);
     const told = tellSection(section, { ...asked, question, isLike }, context);
     const own = told.text.includes(nothingMore) && tellOwnFigures(section, { ...asked, question }, context);
     if (own) return { ...own, section, isComplete: true };
-    // A model can't carry out an order either.
-    return { ...told, section, isComplete: asked.isOrder === true };
+    // A model can't carry out an order either, nor add to what the data say.
+    return { ...told, section, isComplete: asked.isOrder === true || told.isOwn };
   }
   const { text, sources } = asked.understood
     ? { text: tellUnsure(asked.understood, asked.words, context), sources: [] }

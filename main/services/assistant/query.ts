@@ -133,6 +133,8 @@ export interface Query {
   amounts?: number[];
   /** The day on which what is late would be paid; else today. */
   paidOn?: string;
+  /** By how many days it would be late: "con 20 giorni di ritardo". */
+  daysLate?: number;
   per?: (typeof groups)[number];
   /**
    * "Il cliente con più fatture" is the first by their number. "Gli ultimi cinque incassi", "i primi tre clienti": how many

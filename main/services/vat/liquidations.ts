@@ -79,17 +79,20 @@ export function closeVatLiquidation(
   return liquidation;
 }
 
-/** Drafts and unsent invoices hold the period open; rejected and archived ones will never be posted. */
+/** Drafts and unsent invoices do; rejected and archived ones will never be posted. */
+export function holdsPeriodOpen(invoice: Invoice, months: readonly string[]): boolean {
+  return (
+    !invoice.accountingMovementId &&
+    invoice.state !== "archiviata" &&
+    !isRejected(invoice) &&
+    months.some((month) => invoice.issueDate.startsWith(month))
+  );
+}
+
 function unpostedInvoices(data: Snapshot, liquidation: VatLiquidation): Invoice[] {
   const company = recordById(data.companies, liquidation.companyId);
   const months = company ? vatPeriodMonths(company, liquidation.period) : [liquidation.period];
-  return recordsOfCompany(data.invoices, liquidation.companyId).filter(
-    (invoice) =>
-      !invoice.accountingMovementId &&
-      invoice.state !== "archiviata" &&
-      !isRejected(invoice) &&
-      months.some((month) => invoice.issueDate.startsWith(month)),
-  );
+  return recordsOfCompany(data.invoices, liquidation.companyId).filter((invoice) => holdsPeriodOpen(invoice, months));
 }
 
 export function reopenVatLiquidation(

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { answerQuery } from "../../../main/services/assistant/answering";
 import type { Query } from "../../../main/services/assistant/query";
-import { earnedBeforeTaxes, flatRateTaxes } from "../../../main/services/assistant/writer/flat-rate";
+import { earnedBeforeTaxes, flatRateTaxes, flatRateTaxesOn } from "../../../main/services/assistant/writer/flat-rate";
 import type { F24Row, Snapshot } from "../../../shared/contracts";
 import { f24Total } from "../../../shared/taxes";
 import { contextOf } from "../../support/assistant";
@@ -23,6 +23,21 @@ test.each([
   const text = flatRateTaxes(contextOf({ ...firm, companies }, "partner", "delta"))!.replaceAll("\u00a0", " ");
   expect(text).toContain("Stima per il 2026: su 11.000,00 € incassati");
   expect(text).toContain(told);
+});
+
+// 78 % of it are 780 euro: 15 % tax and 26,07 % INPS.
+test.each([
+  [
+    "gestione_separata",
+    /^su 1\.000,00 € incassati al massimo circa 320,35 € di tasse e INPS: .* circa 117,00 € al 15%/,
+  ],
+  ["artigiani", /^su 1\.000,00 € incassati il reddito è il 78%, 780,00 €\. .*, più i contributi INPS\.$/],
+] as const)("what goes to taxes of one sum, under %s", (inpsManagement, told) => {
+  const firm = firmOn("2026-12-15");
+  const companies = firm.companies.map((one) => ({ ...one, ateco: "74.10.00", inpsManagement }));
+  const context = contextOf({ ...firm, companies }, "partner", "delta");
+  expect(flatRateTaxesOn(1000, context)!.replaceAll("\u00a0", " ")).toMatch(told);
+  expect(flatRateTaxesOn(1000, contextOf(firm, "partner", "alfa"))).toBeUndefined();
 });
 
 test("after New Year the estimate of the year before holds, that of the new one may not", () => {

@@ -153,11 +153,11 @@ describe("the guidance that comes with the application", async () => {
 
   test("names nothing that isn't there beside a text", () => {
     const ids = new Set(sections.map(({ id }) => id));
-    const missing = sections.flatMap(({ beside, doer, place, instead, outcome }) => [
+    const missing = sections.flatMap(({ beside, doer, place, instead, outcome, ifSent, ifUnsent, ifRefused }) => [
       ...beside.filter((name) => !(name in figures) && !isIntent(name)),
       ...[doer].filter((name) => name && !(name in doers)),
       ...[place].filter((name) => name && !(name in places)),
-      ...[instead, outcome].filter((id) => id && !ids.has(id)),
+      ...[instead, outcome, ifSent, ifUnsent, ifRefused].filter((id) => id && !ids.has(id)),
     ]);
     expect(missing).toEqual([]);
     expect(sections.flatMap(({ questions }) => questions.filter((one) => /^[A-Z][a-z]+:/.test(one)))).toEqual([]);

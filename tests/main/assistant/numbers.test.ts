@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { readNumbers } from "../../../main/services/assistant/reading/numbers";
+import { daysLateIn, readNumbers } from "../../../main/services/assistant/reading/numbers";
 import { plainText } from "../../../main/services/assistant/reading/words";
 
 const read = (question: string) => readNumbers(plainText(question));
@@ -61,4 +61,16 @@ test.each([
 
 test("the limit of the flat rate is nobody's sum, with or without euros", () => {
   expect(read("limite 85.000 euro")).toEqual(read("limite 85.000"));
+});
+
+test.each([
+  ["se la pago con 20 giorni di ritardo", 20],
+  ["se ritardo solo 5 giorni", 5],
+  ["un mese di ritardo", 30],
+  ["due settimane dopo la scadenza", 14],
+  // So late it is already, or to be paid in some days.
+  ["è in ritardo da 20 giorni", undefined],
+  ["se la pago tra 20 giorni", undefined],
+])("%s: paid %s days late", (question, days) => {
+  expect(daysLateIn(plainText(question))).toBe(days);
 });

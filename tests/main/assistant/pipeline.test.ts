@@ -175,6 +175,44 @@ test("where a figure may be another one, that stands beside it", async () => {
   expect(told.join("\n")).toMatch(/\nSe invece chiedi altro: [^\n]*\d,\d\d\u00a0€/);
 });
 
+test.each([
+  [{ state: "consegnata", sdiState: "consegnata" }, /^Correggere una fattura già inviata:/],
+  [
+    { state: "xml_generato", sdiState: "non_inviata" },
+    /^Nei tuoi dati: Fattura .* non serve una nota di credito\.\nCorre/,
+  ],
+  [{ state: "scartata", sdiState: "scartata" }, /\nFattura scartata:/],
+] as const)("how an invoice is corrected follows from how it stands: %j", async (standing, told) => {
+  const firm = firmOn("2026-05-15");
+  const { id } = firm.invoices.find(({ companyId, cycle }) => companyId === "alfa" && cycle === "attiva")!;
+  const invoices = firm.invoices.map((one) => (one.id === id ? { ...one, ...standing } : one));
+  const context = contextOf({ ...firm, invoices }, "partner", "alfa");
+  const section = "legge-fatture/Correggere una fattura già inviata";
+  const asked: Asked = { is: "section", section, about: { document: [id] } };
+  const setting = { question: "ho sbagliato la fattura", context, installation: { resourcesDir: "resources" } };
+  expect((await answerAll([asked], setting)).content).toMatch(told);
+});
+
+test.each([
+  [{ denominazione: "Condominio Aurora" }, /^- \*\*Casa di un privato/m],
+  [{ denominazione: "Bruni Spa" }, /^- \*\*Azienda, srl/m],
+  [{ denominazione: "Istituto Fermi", codiceSdi: "UF1QZ2" }, /^- \*\*Comune, scuola/m],
+])("of a text the case comes first that a customer is: %j", async (customer, told) => {
+  const firm = firmOn("2026-05-15");
+  const { id } = firm.customers.find(({ companyId }) => companyId === "alfa")!;
+  const customers = firm.customers.map((one) =>
+    one.id === id
+      ? { ...one, kind: "cliente" as const, partitaIva: "01234567890", codiceSdi: "ABC1234", ...customer }
+      : one,
+  );
+  const context = contextOf({ ...firm, customers }, "partner", "alfa");
+  const section = "legge-iva/IVA sui lavori in case, condomini e aziende";
+  const asked: Asked = { is: "section", section, about: { party: [id] } };
+  const setting = { question: "che iva metto", context, installation: { resourcesDir: "resources" } };
+  const [, first] = (await answerAll([asked], setting)).content.split("\n");
+  expect(first).toMatch(told);
+});
+
 test("whether the data are right is told by checking them, where they come from by the text", async () => {
   const context = contextOf(firmOn("2026-05-15"), "partner", "alfa");
   const asked: Asked = { is: "section", section: "limiti-responsabilita/Numeri, date e norme" };

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { settleInvoice } from "../../../main/services/accounting/payments";
 import { answerQuery } from "../../../main/services/assistant/answering";
 import { allSections } from "../../../main/services/assistant/knowledge/guidance";
-import type { Query } from "../../../main/services/assistant/query";
+import type { Kind, Query } from "../../../main/services/assistant/query";
 import { taxRows } from "../../../main/services/assistant/rows/taxes";
 import { movedDay } from "../../../main/services/assistant/writer/moved-day";
 import { stampDuty } from "../../../main/services/assistant/writer/stamp-duty";
@@ -161,9 +161,13 @@ test.each([
 });
 
 test.each([
-  ["2026-05-15", "delta", "Bolli sulle fatture: 1° trimestre 2026 6,00 €, 2° trimestre 2026 4,00 €."],
+  [
+    "2026-05-15",
+    "delta",
+    "Bolli sulle fatture: 10,00 € entro il 30/11/2026; 1° trimestre 2026 6,00 €, 2° trimestre 2026 4,00 €.",
+  ],
   // That of the last quarter is paid at the end of February.
-  ["2027-01-20", "delta", "Bolli sulle fatture: 4° trimestre 2026 6,00 €."],
+  ["2027-01-20", "delta", "Bolli sulle fatture: 6,00 € entro il 01/03/2027; 4° trimestre 2026 6,00 €."],
   ["2027-01-20", "alfa", undefined],
 ])("on %s: the stamp duty of %s", (day, companyId, told) => {
   expect(stampDuty(contextOf(firmOn(day), "partner", companyId))?.replaceAll("\u00a0", " ")).toBe(told);
@@ -543,6 +547,9 @@ test("the codes of one's own taxes are those of the text, by month, by quarter a
   expect([vat("Acconto IVA", "2026-12"), vat("Acconto IVA", "2026-10", "2026-12")]).toEqual(["6013", "6035"]);
   expect(codeOf({ title: "Ritenute", kind: ["ritenute"] }, content)).toBe("1040");
   expect(codeOf({ title: "IRES", kind: ["ires"] }, content)).toBeUndefined();
+  const advance = (kind: Kind, isFlatRate?: boolean) =>
+    codeOf({ title: "Secondo acconto imposte", kind: [kind] }, content, isFlatRate);
+  expect([advance("ires"), advance("irpef"), advance("irpef", true)]).toEqual(["2002", "4034", "1791"]);
   // The firm asks for one client's.
   const ofFirm = contextOf(firmOn("2026-05-15"), "partner");
   expect(taxCodes(ofFirm, content, {})).toBeUndefined();

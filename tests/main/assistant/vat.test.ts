@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { answerQuery } from "../../../main/services/assistant/answering";
 import { allSections } from "../../../main/services/assistant/knowledge/guidance";
 import type { Query } from "../../../main/services/assistant/query";
+import { closablePeriod } from "../../../main/services/assistant/writer/closing";
 import { tellOwnFigures, tellSection } from "../../../main/services/assistant/writer/section";
 import type { Company, Invoice, Snapshot } from "../../../shared/contracts";
 import { contextOf } from "../../support/assistant";
@@ -181,6 +182,27 @@ test.each(["se paga oggi che sanzione ha?", "quanto costa pagarla oggi?"])("%s",
   const late = { time: within("2026-04-01", "2026-04-30", "taxPeriod") };
   const { text } = tellSection(section, { question, late, about: { kind: ["iva"] } }, context);
   expect(text.replaceAll("\u00a0", " ")).toMatch(/^Nei tuoi dati: .*: 182,76 €, di cui 0,16 € di sanzioni e interessi/);
+});
+
+test("so many days late is asked of what falls due next, and not of what is later already", () => {
+  // VAT of April: 182,60. Ten days: 0,833 % and eight cents of interest.
+  const bills = [bill("2026-03-10", 1000), bill("2026-04-10", 830)];
+  const query: Partial<Query> = { state: "open", value: "lateCost", ask: "amount", daysLate: 10 };
+  expect(told("2026-05-10", bills, query)).toMatch(
+    /: 184,20 €, di cui 1,60 € di sanzioni e interessi, se paghi con 10 giorni di ritardo\./,
+  );
+});
+
+test.each([
+  ["2026-04", { accountingMovementId: "m1" }, "aprile 2026 si può chiudere, tutte le fatture sono registrate."],
+  ["2026-04", {}, /^aprile 2026 non si può ancora chiudere\. Da registrare: Fattura .*, 1\.220,00 €\.$/],
+  ["2026-05", { accountingMovementId: "m1" }, /^maggio 2026 non è ancora finito; aprile 2026 si può chiudere/],
+])("whether %s can be closed, with an invoice of April %j", (month, posted, told) => {
+  const data = { ...firmOn("2026-05-19"), invoices: [{ ...bill("2026-04-10", 1000), ...posted }] };
+  const context = contextOf(data as unknown as Snapshot, "partner", "alfa");
+  expect(closablePeriod(context, month)?.replaceAll("\u00a0", " ")).toEqual(
+    typeof told === "string" ? told : expect.stringMatching(told),
+  );
 });
 
 test("whether paying late costs anything is told by how much", () => {

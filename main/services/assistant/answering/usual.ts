@@ -1,4 +1,4 @@
-import { todayUtc } from "../../../../shared/dates";
+import { addDaysIso, todayUtc } from "../../../../shared/dates";
 import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
 import { speaksOf } from "../executor/matching";
@@ -163,6 +163,17 @@ export function withoutDebtors(query: Query, rowsOf: RowsOf): Query {
   const without = { ...query, only: { ...only, without: [...(only?.without ?? []), ...debtors] } };
   // Where all owe something that is told beside whoever has paid best.
   return run(without, rowsOf).rows.length > 0 ? without : query;
+}
+
+/** "E se la pago con 10 giorni di ritardo?" Without a time that is what falls due next, and nothing that is later already. */
+export function ofNextDue(query: Query, rowsOf: RowsOf): Query {
+  const { rows, only, time, daysLate } = query;
+  if (!daysLate || time) return query;
+  const open = run({ rows, only, state: "open", ask: "amount" }, rowsOf).rows;
+  const [next] = open
+    .flatMap(({ left = 0, dueDate = "" }) => (left > 0 && addDaysIso(dueDate, daysLate) >= todayUtc() ? dueDate : []))
+    .sort();
+  return next ? { ...query, state: "open", time: { periods: [{ from: next, to: next }], by: "due" } } : query;
 }
 
 /** Who works for several hears of each what adds up to the total. */

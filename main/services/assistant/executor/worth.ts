@@ -1,5 +1,5 @@
 import type { RavvedimentoTaxType } from "../../../../shared/contracts";
-import { daysBetween, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, daysBetween, todayUtc } from "../../../../shared/dates";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import {
   calculateRavvedimentoOperoso,
@@ -16,16 +16,17 @@ const paidLateAs: [Kind, RavvedimentoTaxType][] = [
   ["inail", "altro"],
 ];
 
-/** What a tax that is late costs beyond itself, paid on a day. */
-export function lateCostOf({ left = 0, dueDate = "", kind }: Row, paidOn = todayUtc()) {
+/** What a tax that is late costs beyond itself, paid on a day or so many days late. */
+export function lateCostOf({ left = 0, dueDate = "", kind }: Row, payment: Pick<Query, "paidOn" | "daysLate">) {
+  const { daysLate, paidOn = daysLate && dueDate ? addDaysIso(dueDate, daysLate) : todayUtc() } = payment;
   // Contributions have rules of their own.
   if (!exceeds(left, 0) || dueDate >= paidOn || kind.includes("inps"))
     return { penalty: 0, interest: 0, totalDue: left };
   const [, taxType = "imposte_dirette"] = paidLateAs.find(([one]) => kind.includes(one)) ?? [];
-  const payment = { taxAmount: left, dueDate, paymentDate: paidOn, taxType };
-  const extension = costOfExtension(payment);
+  const late = { taxAmount: left, dueDate, paymentDate: paidOn, taxType };
+  const extension = costOfExtension(late);
   if (extension !== undefined) return { penalty: 0, interest: extension, totalDue: left + extension };
-  return calculateRavvedimentoOperoso({ ...payment, legalInterestRate: LAST_LEGAL_INTEREST_RATE });
+  return calculateRavvedimentoOperoso({ ...late, legalInterestRate: LAST_LEGAL_INTEREST_RATE });
 }
 
 /** By how many days it is late, or was paid late; below zero while there is time. */
@@ -43,12 +44,14 @@ export function asksForTotal({ ask, per, first, value, against }: Query): boolea
   return (ask === "amount" || ask === "number") && !per && !first && !value && !against;
 }
 
+type Worth = Pick<Query, "state" | "value" | "paidOn" | "daysLate">;
+
 /** Open rows are worth what is left of them, all others their usual amount. */
-export function worthOf(row: Row, query: Pick<Query, "state" | "value" | "paidOn">): number {
-  const { value, paidOn } = query;
+export function worthOf(row: Row, query: Worth): number {
+  const { value } = query;
   if (value === "credit") return row.credit ?? 0;
   if (value === "vat") return row.rows === "taxes" ? row.net : row.total - row.net;
-  if (value === "lateCost") return lateCostOf(row, paidOn).totalDue;
+  if (value === "lateCost") return lateCostOf(row, query).totalDue;
   if (value === "days") return daysOf(row);
   if (value === "withheld") return row.withheld ?? 0;
   if (query.state === "paid" && row.paid !== undefined) return row.paid;
@@ -70,7 +73,7 @@ export function lateAmong(rows: readonly Row[]): Row[] {
   return rows.filter((row) => isLate(row) || ((row.left ?? 0) < 0 && debtors.has(debtorOf(row) ?? "")));
 }
 
-export function sumOf(rows: readonly Row[], query: Pick<Query, "state" | "value" | "paidOn">): number {
+export function sumOf(rows: readonly Row[], query: Worth): number {
   return sumMoney(rows, (row) => worthOf(row, query));
 }
 

@@ -1,4 +1,6 @@
 import type { AiAction } from "../../../../shared/contracts";
+import { isOwnDocument, isRejected } from "../../../../shared/invoices";
+import { recordsById } from "../../../storage/remember";
 import type { AiContext } from "../context";
 import { worksInStudio } from "../everyday/work";
 import { hasModule } from "../roles";
@@ -75,10 +77,29 @@ export function otherDoer({ doer }: KnowledgeSection<string>, context: AiContext
   return known && !known.may(context) ? `${known.otherwise} Ecco i passi.` : undefined;
 }
 
-/** The text of an id for this user, who may come to the same in another way. */
-export function textOf(id: string, all: KnowledgeSection<string>[], context: AiContext): KnowledgeSection<string> {
+/** The text of an id for this user, who may come to the same in another way, and for the document that is named. */
+export function textOf(
+  id: string,
+  all: KnowledgeSection<string>[],
+  context: AiContext,
+  documents: readonly string[] = [],
+): KnowledgeSection<string> {
   const section = all.find((one) => one.id === id)!;
-  return section.instead && otherDoer(section, context) ? textOf(section.instead, all, context) : section;
+  const instead = otherDoer(section, context) ? section.instead : undefined;
+  const other = instead ?? forDocument(section, documents, context);
+  return other ? textOf(other, all, context) : section;
+}
+
+/** "Ho sbagliato la 17": an invoice that was never sent needs no credit note. */
+function forDocument(
+  { ifSent, ifUnsent, ifRefused }: KnowledgeSection<string>,
+  [id, ...others]: readonly string[],
+  { invoices }: AiContext,
+): string | undefined {
+  const invoice = id && others.length === 0 ? recordsById(invoices).get(id) : undefined;
+  if (!invoice || !isOwnDocument(invoice)) return undefined;
+  if (isRejected(invoice)) return ifRefused;
+  return invoice.sdiState === "non_inviata" ? ifUnsent : ifSent;
 }
 
 /** Most views show a firm one client, whom it chooses first. */

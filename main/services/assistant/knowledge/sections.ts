@@ -30,6 +30,10 @@ export interface KnowledgeSection<File extends string = KnowledgeModule> {
   instead?: string;
   /** The section that tells what follows if it isn't kept: the fine, or what late payment costs. */
   outcome?: string;
+  /** The section that is right for a document that was sent, that wasn't, or that was refused. */
+  ifSent?: string;
+  ifUnsent?: string;
+  ifRefused?: string;
 }
 
 /** Cuts a file at its headings. A heading without text below it gives nothing. */
@@ -45,7 +49,7 @@ export function parseSections<File extends string>(module: File, text: string): 
   return sections.length > 0 ? sections : [sectionOf(module, opening, text.trim())];
 }
 
-const isFact = /^(?:Domande|Vale|Fonte|Accanto|Scadenze|Chi|Dove|Altrimenti|Se no): */;
+const isFact = /^(?:Domande|Vale|Fonte|Accanto|Scadenze|Chi|Dove|Altrimenti|Se no|Inviata|Non inviata|Scartata): */;
 
 /**
  * What is known of a section stands before its text, up to the first blank line: "Vale: dal 1/1/2026 fino al 31/12/2026",
@@ -77,6 +81,9 @@ function sectionOf<File extends string>(module: File, title: string, body: strin
     place: told("Dove")[0],
     instead: told("Altrimenti")[0],
     outcome: told("Se no")[0],
+    ifSent: told("Inviata")[0],
+    ifUnsent: told("Non inviata")[0],
+    ifRefused: told("Scartata")[0],
   };
 }
 

@@ -3,7 +3,7 @@ import type { Named, Query, QueryFilter } from "../query";
 // What somebody wants, once his words are read. Whoever answers sees this and never the text.
 
 /** Of which time a tax is late, and when it would be paid. */
-export type LatePayment = Pick<Query, "time" | "paidOn">;
+export type LatePayment = Pick<Query, "time" | "paidOn" | "daysLate">;
 
 export type Asked =
   /** Rows to be counted, added up or named. */
@@ -24,7 +24,11 @@ export type Asked =
       is: "section";
       section: string;
       about?: QueryFilter;
+      /** Which taxes it speaks of: "che codice ha il secondo acconto?" */
+      taxes?: QueryFilter;
       late?: LatePayment;
+      /** "Quante tasse pago su 3.000 euro?" */
+      amount?: number;
       isOrder?: boolean;
       spokenOf?: string;
       /** The text was told just before: what is asked now is told alone. */

@@ -139,6 +139,17 @@ export function readNumbers(plain: string): Numbers {
   return found;
 }
 
+const delays = [
+  `\\b${count} ${length} (?:(?:di|in) ritardo|(?:dopo|oltre) la scadenza)`,
+  `\\britard\\w+ (?:(?:solo|soltanto|anche|di|per) )*${count} ${length}`,
+].map((form) => new RegExp(form));
+
+/** "Se la pago con 20 giorni di ritardo", "se ritardo di un mese": how late it would be. */
+export function daysLateIn(plain: string): number | undefined {
+  const [, days, of] = delays.flatMap((form) => form.exec(plain) ?? []);
+  return days && of ? daysIn(days, of) : undefined;
+}
+
 function inDigits(said: string): string {
   const number = spokenNumber(said.replace(" ", "")) ?? 0;
   return number >= 10 ? String(number) : said;

@@ -16,6 +16,7 @@ import {
 import type { LatePayment } from "./asked";
 import type { Lexicon } from "./lexicon";
 import type { Guess, Guesses, Part } from "./net";
+import { daysLateIn } from "./numbers";
 import { moved, shifted } from "./periods";
 import { type Known, type Sentence, unknownWords } from "./sentence";
 import type { Spoken } from "./spoken";
@@ -167,7 +168,7 @@ export function valuesIn(sentence: Sentence, spoken: Spoken, known: Known, { thi
   } satisfies Partial<Record<Part, Values<unknown>>>;
 }
 
-type ValuesIn = ReturnType<typeof valuesIn>;
+export type ValuesIn = ReturnType<typeof valuesIn>;
 
 /** What may be meant by each part, the likeliest first. */
 type Choices = Record<Exclude<Part, "text">, readonly Guess[]>;
@@ -424,11 +425,12 @@ function afterIn(
 }
 
 /** "L'IVA di aprile, se pago il 10", "se pago la settimana prossima": that is no period of a tax. */
-export function latePayment({ past, due }: Pick<Sentence, "past" | "due">): LatePayment {
+export function latePayment({ past, due, plain }: Pick<Sentence, "past" | "due" | "plain">): LatePayment {
   const isOfPayment = ({ from, to }: Period) => from === to || (from > todayUtc() && daysBetween(from, to) < 7);
   const periods = past ? periodsOf(past).filter((one) => !isOfPayment(one)) : [];
   return {
     paidOn: due && periodsOf(due).find(isOfPayment)?.from,
+    daysLate: daysLateIn(plain),
     time: periods.length > 0 ? { periods, by: "taxPeriod" } : undefined,
   };
 }
@@ -479,7 +481,7 @@ function settled(
 }
 
 /** Amounts that are spoken of, without numbers of documents, days and years. */
-function amountsIn({ plain, documents }: Sentence): number[] {
+export function amountsIn({ plain, documents }: Sentence): number[] {
   const said = plain.match(/(?<![\w/.,])\d[\d.]*(?:,\d{1,2})?(?![\w/])/g) ?? [];
   return said
     .filter((one) => !documents.includes(one) && !/^20[12]\d$/.test(one))

@@ -8,7 +8,17 @@ import { type Language, notInData } from "./language";
 import { isMark, isTime } from "./names";
 import { type Guess, type Guesses, guess } from "./net";
 import { documentMark } from "./numbers";
-import { choicesFor, isMoving, latePayment, othersThan, periodsOf, queryOf, valuesIn } from "./parts";
+import {
+  amountsIn,
+  choicesFor,
+  isMoving,
+  latePayment,
+  othersThan,
+  periodsOf,
+  queryOf,
+  type ValuesIn,
+  valuesIn,
+} from "./parts";
 import { monthsOf, moved } from "./periods";
 import { isFirm, type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { nothing, type Spoken, spokenAfter, together } from "./spoken";
@@ -139,6 +149,8 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /^(?!.*\b(?:non|(?:pag|incass|vers|sald|bonific|come|dove|perche|quando|chi)\w*)\b)(?=.*\b(?:xnumero|fattur\w+)).*\b(?:e|sono|stat[ae]|risulta\w*|gia|tutte) (?:registrat|contabilizzat)[ae]\b/,
     /^\S+\/posted\//,
   ],
+  // "Si può fare a rate?" is asked of a rule, whatever was spoken of.
+  [/\b(?:(?:si )?puo|posso|possiamo|possono)\b.*\b(?:a rate|rateizz\w+|dilazion\w+)/, /^text$/],
   // "Vendite senza IVA": whatever is meant, it isn't how much VAT there is.
   [/\b(?:vendit|fattur|acquist)\w+(?: \w+){0,3} senza (?:l )?iva\b/, /^(?!\S*\/vat$)/],
 ];
@@ -171,8 +183,8 @@ function asksAgain(sentence: Sentence, { query, section }: Spoken, things: reado
 function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Known, language: Language): Asked {
   const [what, next] = rowsFor(guesses, sentence, spoken, language.lexicon.things) as [Guess, Guess];
   if (what.label === "elsewhere") return { is: "unsure", words: [] };
-  if (what.label === "text") return textBy(sentence, guesses, spoken, language);
   const values = valuesIn(sentence, spoken, known, language.lexicon);
+  if (what.label === "text") return textBy(sentence, guesses, values, spoken, language);
   const readAs = (rows: Guess) => {
     const choices = choicesFor(guesses, rows, values, sentence, spoken);
     return [choices, ...othersThan(choices, possible)].map((one) =>
@@ -376,7 +388,15 @@ function ofAll(query: Query, { plain, parties, companies }: Sentence, { series }
 /** The same questions are looked at again and again. */
 const allPlain = remembered((questions: readonly string[]) => new Set(questions.map(plainText)));
 
-function textBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, { questions }: Language): Asked {
+const ofTax = /\b(?:iva|ritenut|tass[ae]\b|accont|sald|inps|contribut|inail|irpef|ires|irap|imu|tari)/;
+
+function textBy(
+  sentence: Sentence,
+  guesses: Guesses,
+  values: ValuesIn,
+  spoken: Spoken,
+  { questions, lexicon }: Language,
+): Asked {
   const texts = textsIn(guesses, spoken);
   // What is written beside a text word for word asks for it, unless it goes on from another.
   const isWritten = ({ label }: Guess) => allPlain(questions.get(label) ?? []).has(sentence.plain);
@@ -386,11 +406,18 @@ function textBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, { question
     TextGuess,
   ];
   const sureness = written ? 1 : first.sureness * guesses.rows[0]!.sureness;
+  const ofTaxes = choicesFor(guesses, { label: "taxes/open/-", sureness }, values, sentence, spoken);
+  const amounts = amountsIn(sentence);
+  const before = first.isAgain && spoken.asked?.is === "section" ? spoken.asked : undefined;
   return {
     is: "section",
     section: first.label,
-    about: aboutIn(sentence, spoken, first.label),
+    about: aboutIn(sentence, values, spoken, first.label),
+    // "E se ritardo solo 5 giorni?" goes on from the tax that was spoken of.
+    taxes:
+      before && !ofTax.test(sentence.plain) ? before.taxes : queryOf(ofTaxes, values, sentence, spoken, lexicon).only,
     late: latePayment(sentence),
+    amount: amounts.length === 1 ? amounts[0] : undefined,
     isOrder: isOrder(sentence),
     spokenOf: spoken.text || undefined,
     isAgain: first.isAgain || undefined,
@@ -421,6 +448,7 @@ function textsIn(guesses: Guesses, { section }: Spoken): TextGuess[] {
 /** Whom a text is asked of: "gli mando un sollecito?" is asked of whoever was spoken of, a rule of nobody. */
 function aboutIn(
   { parties, companies, words }: Sentence,
+  { document: { said } }: ValuesIn,
   { party, company, named, query }: Spoken,
   section: string,
 ): QueryFilter {
@@ -432,7 +460,7 @@ function aboutIn(
   const about: QueryFilter = {
     party: parties.length > 0 ? parties.flat().map(({ id }) => id) : isOfThat ? party : undefined,
     company: companies.length > 0 ? companies.map(({ id }) => id) : isOn ? company : undefined,
-    document: isOn && document && others.length === 0 ? [document] : undefined,
+    document: said ?? (isOn && document && others.length === 0 ? [document] : undefined),
     kind: isOn ? query?.only?.kind : undefined,
   };
   return Object.fromEntries(Object.entries(about).filter(([, value]) => value !== undefined));

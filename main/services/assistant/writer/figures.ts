@@ -130,12 +130,14 @@ function figureOf(given: readonly Row[], query: Query): string {
   const amount = `${isMinimum ? "almeno " : ""}${formatEuro(sumOf(rows, query))}`;
   if (query.value === "lateCost" && !rows.every(isUnknown)) {
     const extra = sumMoney(rows, (row) => {
-      const { penalty, interest } = lateCostOf(row, query.paidOn);
+      const { penalty, interest } = lateCostOf(row, query);
       return penalty + interest;
     });
     const ofInps = rows.some(({ kind }) => kind.includes("inps")) ? ", senza le sanzioni dell'INPS" : "";
     const ofDelay = exceeds(extra, 0) ? `, di cui ${formatEuro(extra)} di sanzioni e interessi` : ofInps;
-    return `${amount}${ofDelay}, se paghi ${query.paidOn ? `il ${formatIsoDate(query.paidOn)}` : "oggi"}`;
+    const { paidOn, daysLate } = query;
+    const late = daysLate ? `con ${counted(daysLate, "giorno", "giorni")} di ritardo` : "oggi";
+    return `${amount}${ofDelay}, se paghi ${paidOn ? `il ${formatIsoDate(paidOn)}` : late}`;
   }
   if (query.value === "credit" || query.rows.every((kind) => kind === "money")) return amount;
   if (query.rows.every((kind) => kind === "result")) {

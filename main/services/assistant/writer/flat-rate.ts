@@ -2,7 +2,7 @@ import type { Company } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { descending } from "../../../../shared/lists";
-import { roundMoney } from "../../../../shared/money";
+import { roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { sumOf } from "../executor/worth";
 import { isClosed, sources } from "../rows/rows";
@@ -33,6 +33,21 @@ export function flatRateTaxes(context: AiContext, isOfBalance = false, asked?: n
   return [...estimates, days && `${paid}, con F24.`, isOfLater && outdated].filter(Boolean).join(" ");
 }
 
+/** "Quanto metto da parte sui 3.700 euro di Rossi?" */
+export function flatRateTaxesOn(collected: number, context: AiContext): string | undefined {
+  const { text } = context.quoted("Percentuali del regime forfettario");
+  const [company, ...others] = context.companies.values();
+  const share = company && incomeShare(text, company.ateco);
+  if (others.length > 0 || !share || context.accountingRegime !== "forfettario") return undefined;
+  const income = roundMoney((collected * share) / 100);
+  const rates = [percentOf(text, "Imposta")!, percentOf(text, "Gestione Separata")!];
+  const most = sumMoney(rates, (rate) => roundMoney((income * rate) / 100));
+  // The contributions of craftsmen and merchants don't follow from one sum.
+  const whole =
+    company.inpsManagement === "gestione_separata" ? `al massimo circa ${formatEuro(most)} di tasse e INPS: ` : "";
+  return `su ${formatEuro(collected)} incassati ${whole}il reddito è il ${share}%, ${formatEuro(income)}. ${taxesOn(income, income, text, company)}`;
+}
+
 /** Under any other regime nobody knows the tax before it is declared, but what was earned. */
 export function earnedBeforeTaxes(context: AiContext, asked?: number): string | undefined {
   if (context.companyCount > 1 || context.accountingRegime === "forfettario" || isClosed("result", context))
@@ -51,7 +66,7 @@ function estimateOf(
   year: string,
   share: number,
   text: string,
-  { inpsManagement, hasEmployees }: Company,
+  company: Company,
   context: AiContext,
 ): string | undefined {
   const moved = (rows: "collections" | "payments") =>
@@ -60,9 +75,15 @@ function estimateOf(
   if (collected <= 0) return undefined;
   const income = roundMoney((collected * share) / 100);
   // Of all costs only one's own contributions are taken off: where there is staff, nobody knows which they are.
-  const ofInps = hasEmployees ? [] : moved("payments").filter(({ kind }) => kind.includes("inps"));
+  const ofInps = company.hasEmployees ? [] : moved("payments").filter(({ kind }) => kind.includes("inps"));
   const contributions = sumOf(ofInps, {});
   const taxed = Math.max(0, roundMoney(income - contributions));
+  const less =
+    contributions > 0 ? `, meno ${formatEuro(contributions)} di INPS pagati nell'anno: ${formatEuro(taxed)}` : "";
+  return `Stima per il ${year}: su ${formatEuro(collected)} incassati il reddito è il ${share}%, ${formatEuro(income)}${less}. ${taxesOn(income, taxed, text, company)}`;
+}
+
+function taxesOn(income: number, taxed: number, text: string, { inpsManagement }: Company): string {
   const part = (name: string, base = taxed) => {
     const rate = percentOf(text, name)!;
     return { sum: formatEuro(roundMoney((base * rate) / 100)), rate: `${rate}%` };
@@ -72,9 +93,7 @@ function estimateOf(
     inpsManagement === "gestione_separata"
       ? `circa ${part("Gestione Separata", income).sum} di INPS`
       : "i contributi INPS";
-  const less =
-    contributions > 0 ? `, meno ${formatEuro(contributions)} di INPS pagati nell'anno: ${formatEuro(taxed)}` : "";
-  return `Stima per il ${year}: su ${formatEuro(collected)} incassati il reddito è il ${share}%, ${formatEuro(income)}${less}. L'imposta è circa ${usual.sum} al ${usual.rate}, o ${reduced.sum} al ${reduced.rate}, più ${inps}.`;
+  return `L'imposta è circa ${usual.sum} al ${usual.rate}, o ${reduced.sum} al ${reduced.rate}, più ${inps}.`;
 }
 
 /** "Imposta: 15%". */

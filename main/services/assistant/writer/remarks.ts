@@ -24,7 +24,7 @@ export function most(rows: readonly Row[]): Row[] {
 export function overdue({ query, arrears }: Found): string[] {
   if (arrears.length === 0) return [];
   const which = `${arrears.length > 3 ? "Tra questi" : "Sono"}: ${listed(most(arrears).map(({ title }) => title))}`;
-  return [`Già scaduti da prima: ${figureText(arrears, { ...query, state: "late" })}. ${which}.`];
+  return [`Già scaduti da prima: ${figureText(arrears, { ...query, state: "late", daysLate: undefined })}. ${which}.`];
 }
 
 /** The balance has only what is posted, costs and revenues have all documents. */

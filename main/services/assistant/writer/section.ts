@@ -1,6 +1,7 @@
 import { flatRateLimit } from "../../../../shared/companies";
-import type { AiAction } from "../../../../shared/contracts";
+import type { AiAction, Counterparty } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
+import { isPublicBody } from "../../../../shared/invoices";
 import { answerQuery } from "../answering";
 import type { AiContext } from "../context";
 import { everydayAnswer, isIntent, isOpenTo } from "../everyday/answers";
@@ -11,19 +12,23 @@ import type { KnowledgeSection } from "../knowledge/sections";
 import type { Query, QueryFilter } from "../query";
 import type { LatePayment } from "../reading/asked";
 import { formatIsoDate } from "../text";
-import { earnedBeforeTaxes, flatRateTaxes } from "./flat-rate";
+import { closablePeriod } from "./closing";
+import { earnedBeforeTaxes, flatRateTaxes, flatRateTaxesOn } from "./flat-rate";
 import { lateInterest } from "./late-interest";
 import { movedDay } from "./moved-day";
 import { reminderLetter } from "./reminder";
 import { stampDuty } from "./stamp-duty";
 import { taxCodes } from "./tax-codes";
-import { invoicesToSend } from "./to-send";
+import { invoicesToSend, unsentInvoice } from "./to-send";
 import type { Told } from "./told";
+
+/** What a figure beside a text is worked out for. */
+type Sum = Pick<Asking, "taxes" | "late" | "amount">;
 
 /** The company's own figures that a text may have beside it, as the texts call them. The name of an intent does as well. */
 export const figures: Record<
   string,
-  Query | ((context: AiContext, text: string, about: QueryFilter) => Query | string | undefined)
+  Query | ((context: AiContext, text: string, about: QueryFilter, asked: Sum) => Query | string | undefined)
 > = {
   vatToPay: { rows: ["taxes"], state: "open", only: { kind: ["iva"] }, ask: "when" },
   vatCredit: { rows: ["taxes"], value: "credit", only: { kind: ["iva"] }, ask: "amount" },
@@ -31,7 +36,11 @@ export const figures: Record<
   suffered: { rows: ["collections"], value: "withheld", ask: "amount" },
   contributions: { rows: ["taxes"], state: "open", only: { kind: ["inps"] }, ask: "amount" },
   nextContributions: { rows: ["taxes"], state: "open", only: { kind: ["inps"] }, ask: "when" },
-  lateTaxes: { rows: ["taxes"], state: "late", value: "lateCost", ask: "amount" },
+  // "Se pago l'IVA con 20 giorni di ritardo?" is asked of what isn't late yet.
+  lateTaxes: (_context, _text, _about, { taxes, late }) => ({
+    ...{ rows: ["taxes"], value: "lateCost", ask: "amount" },
+    ...(late?.daysLate ? { state: "open", only: { kind: taxes?.kind } } : { state: "late" }),
+  }),
   vatAdvance: { rows: ["taxes"], state: "open", only: { kind: ["iva"], matter: ["acconto"] }, ask: "when" },
   openTaxes: { rows: ["taxes"], state: "open", ask: "amount" },
   openInvoices: { rows: ["sales"], state: "open", ask: "amount" },
@@ -40,16 +49,19 @@ export const figures: Record<
   refusedInvoices: { rows: ["sales"], state: "refused", ask: "amount" },
   invoicesToSend,
   flatRateLimit: { rows: ["collections"], against: { limit: flatRateLimit }, ask: "amount" },
-  flatRateTaxes: (context: AiContext) => flatRateTaxes(context) ?? earnedBeforeTaxes(context),
+  flatRateTaxes: (context, _text, _about, { amount }) =>
+    (amount ? flatRateTaxesOn(amount, context) : flatRateTaxes(context)) ?? earnedBeforeTaxes(context),
   movedDay,
-  reminderLetter: (context: AiContext, _text: string, about: QueryFilter) => reminderLetter(context, about),
+  reminderLetter: (context, _text, about) => reminderLetter(context, about),
   stampDuty,
-  taxCodes,
+  taxCodes: (context, text, about, { taxes }) => taxCodes(context, text, { ...about, ...taxes }),
+  unsentInvoice,
+  closablePeriod: (context, _text, _about, { late }) => closablePeriod(context, late?.time?.periods[0]?.to.slice(0, 7)),
 };
 
 /** What a text tells how to work out, and when to pay: whoever asks how much or when it is hears that first. */
 const sums = ["flatRateTaxes", "flatRateLimit", "lateTaxes", "lateInterest", "vatAdvance", "stampDuty"];
-const days = ["flatRateTaxes", "vatAdvance", "vatToPay", "nextContributions"];
+const days = ["flatRateTaxes", "vatAdvance", "vatToPay", "nextContributions", "stampDuty"];
 
 /** "Entro quando la devo mandare?", "quando scade?", "sono in tempo?", but not "entro quando si manda una fattura?" */
 const ofThatInvoice =
@@ -61,11 +73,14 @@ const ofRule = /\b(?:come|chi|cosa|cos|che|perch[eé]|posso|devo|dove|serve)\b/i
 
 /** "Quante tasse pago?", "acconto IVA?", but not "su 30.000 euro?" nor "come si calcola?" */
 function asksForOwn(
-  question: string,
+  { question, about = {}, spokenOf = "", late, amount }: Asking,
   { beside }: KnowledgeSection<string>,
-  about: QueryFilter,
-  spokenOf: string,
 ): boolean {
+  // What was worked out for the days or the amount that the question names.
+  if (late?.daysLate && beside.includes("lateTaxes")) return !/\b(?:percent|per cento)/i.test(question);
+  if (amount && beside.includes("flatRateTaxes")) return true;
+  if (beside.includes("unsentInvoice")) return true;
+  if (beside.includes("closablePeriod")) return /\b(?:può|puo'?|posso|possiamo|manca|pront\w+)(?!\w)/i.test(question);
   // "Mi scrivi due righe da mandargli?", but not "come gli mando un sollecito?"
   if (beside.includes("reminderLetter")) return !/^(?!.*\brighe\b).*\b(?:come|dove|posso|cosa)\b/i.test(question);
   // "Entro quando devo mandare la fattura 4?"
@@ -94,7 +109,9 @@ interface Asking {
   /** What it goes on from. */
   spokenOf?: string;
   about?: QueryFilter;
+  taxes?: QueryFilter;
   late?: LatePayment;
+  amount?: number;
   isOrder?: boolean;
   isAgain?: boolean;
   isLike?: Likeness;
@@ -103,13 +120,14 @@ interface Asking {
 /** The text itself. What it depends on the user reads off its cases; nobody decides it for him. */
 export function tellSection(
   section: KnowledgeSection<string>,
-  { about = {}, late, isOrder, isAgain, isLike, question, spokenOf = "" }: Asking,
+  asking: Asking,
   context: AiContext,
-): Told {
+): Told & { isOwn: boolean } {
+  const { about = {}, isOrder, isAgain, isLike, question, spokenOf = "" } = asking;
   const { accountingRegime, companies, companyCount } = context;
   const [company] = companyCount === 1 ? companies.values() : [];
   const content = textFor(section, {
-    question,
+    question: [question, ...customersNamed(about, section, context)].join(" "),
     spokenOf: [spokenOf, ...(about.kind ?? [])].join(" "),
     again: isAgain ? isLike : undefined,
     isFlatRate: accountingRegime && accountingRegime === "forfettario",
@@ -117,12 +135,12 @@ export function tellSection(
     legalForm: company?.legalForm,
   });
   const intent = section.beside.filter(isIntent).find((one) => isOpenTo(one, context));
-  const own = section.beside.flatMap((name) => ownFigure(name, section, { about, late }, context) ?? []);
+  const own = section.beside.flatMap((name) => ownFigure(name, section, asking, context) ?? []);
   const letter = section.beside.includes("reminderLetter") ? own.map(({ text }) => text) : undefined;
   const told = letter ?? own.map((one) => `Nei tuoi dati: ${firstOf(one)}`);
   // "Quanto paga di tasse un forfettario?" is asked of others by whoever is none.
   const isOfOthers = accountingRegime !== "forfettario" && /\bforfett/i.test(question);
-  const isOwnFirst = !isOfOthers && asksForOwn(question, section, about, spokenOf);
+  const isOwnFirst = !isOfOthers && asksForOwn(asking, section);
   const rule = isOwnFirst && told.length > 0 ? content.replace(`${nothingMore}\n`, "") : content;
   const place = placeOf(section);
   const other = otherDoer(section, context);
@@ -146,7 +164,25 @@ export function tellSection(
       : []),
     ...own.flatMap(({ actions: others }) => others),
   ];
-  return { text: text.filter(Boolean).join("\n"), named: about, actions };
+  return { text: text.filter(Boolean).join("\n"), named: about, actions, isOwn: isOwnFirst && told.length > 0 };
+}
+
+/** "E per Cantieri Bruni?" What a customer is tells which case is his, where one is called so. */
+function customersNamed(
+  { party = [] }: QueryFilter,
+  { content }: KnowledgeSection<string>,
+  { customers }: AiContext,
+): string[] {
+  const sorts = customers.flatMap((one) => (party.includes(one.id) && one.kind !== "fornitore" ? sortOf(one) : []));
+  return sorts.filter((sort) => new RegExp(`^- \\*\\*[^*]*\\b${sort}\\b`, "im").test(content));
+}
+
+function sortOf(customer: Counterparty): string {
+  const { denominazione, partitaIva, paese = "IT" } = customer;
+  if (isPublicBody(customer)) return "ente pubblico";
+  if (/^condomini/i.test(denominazione)) return "condominio";
+  if (paese.toUpperCase() !== "IT") return "estero";
+  return partitaIva ? "azienda" : "privato";
 }
 
 /** "Chiedi al commercialista" is no answer to one: he is shown where it stands. */
@@ -164,12 +200,13 @@ export function tellBriefly(section: KnowledgeSection<string>, question: string,
 /** "Toce con lo storico quanto viene?" Where the text has no answer to what is asked of a client, his figures may have it. */
 export function tellOwnFigures(
   section: KnowledgeSection<string>,
-  { about = {}, late, question, spokenOf = "" }: Asking,
+  asking: Asking,
   context: AiContext,
 ): Told | undefined {
+  const { about = {}, question } = asking;
   const isOfClient = about.company?.length && !ofRule.test(question);
-  if (!isOfClient || !asksForOwn(question, section, about, spokenOf)) return undefined;
-  const own = section.beside.flatMap((name) => ownFigure(name, section, { about, late }, context) ?? []);
+  if (!isOfClient || !asksForOwn(asking, section)) return undefined;
+  const own = section.beside.flatMap((name) => ownFigure(name, section, asking, context) ?? []);
   if (own.length === 0) return undefined;
   return { text: own.map(firstOf).join("\n"), named: about, actions: own.flatMap(({ actions }) => actions) };
 }
@@ -185,16 +222,16 @@ function firstOf({ text }: Told): string {
 function ownFigure(
   name: string,
   { content }: KnowledgeSection<string>,
-  { about = {}, late }: Pick<Asking, "about" | "late">,
+  { about = {}, ...asked }: Asking,
   context: AiContext,
 ): Told | undefined {
   const figure = figures[name];
-  const query = typeof figure === "function" ? figure(context, content, about) : figure;
+  const query = typeof figure === "function" ? figure(context, content, about, asked) : figure;
   if (typeof query === "string") return { text: query, named: {}, actions: [] };
   if (!query) return undefined;
   const matter = query.only?.matter ?? about.matter;
   // "Che multa ho sull'IVA di luglio?"
-  const ofTax = query.value === "lateCost" ? late : undefined;
+  const ofTax = query.value === "lateCost" ? asked.late : undefined;
   const told = answerQuery({ ...query, ...ofTax, only: { ...query.only, ...about, matter } }, context);
   return told.isEmpty ? undefined : told;
 }

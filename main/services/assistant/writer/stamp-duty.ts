@@ -9,19 +9,19 @@ import type { Period } from "../query";
 import { isClosed } from "../rows/rows";
 import { formatIsoDate } from "../text";
 
-/** The stamp duty on the invoices of each quarter: of this year, and until the end of February of the last one before. */
+/** What of it is to be paid by when, and of which quarters: of this year, and until the end of February of the last one. */
 export function stampDuty(context: AiContext): string | undefined {
   if (isClosed("sales", context)) return undefined;
   const today = todayUtc();
-  const year = Number(today.slice(0, 4));
-  const from = today.slice(5, 7) < "03" ? `${year - 1}-10-01` : `${year}-01-01`;
-  const stamped = context.invoices.filter(
-    (invoice) => invoice.issueDate >= from && isEconomicallyRelevantInvoice(invoice) && dutyOn(invoice) > 0,
+  const isOfNow = (year: number, place: number) =>
+    today.startsWith(String(year)) || (place === 4 && today.slice(5, 7) < "03");
+  const quarters = dutyByYear(context).flatMap(({ year, sums }) =>
+    sums.flatMap((sum, at) =>
+      sum > 0 && isOfNow(year, at + 1) ? `${at + 1}° trimestre ${year} ${formatEuro(sum)}` : [],
+    ),
   );
-  const quarters = groupBy(stamped, ({ issueDate }) => quarterLabel(issueDate));
-  const sums = [...quarters].sort(([, [one]], [, [other]]) => one!.issueDate.localeCompare(other!.issueDate));
-  const told = sums.map(([quarter, invoices]) => `${quarter} ${formatEuro(sumMoney(invoices, dutyOn))}`);
-  return told.length > 0 ? `Bolli sulle fatture: ${told.join(", ")}.` : undefined;
+  const dues = duesFrom(today, context).map(({ day, sum }) => `${formatEuro(sum)} entro il ${formatIsoDate(day)}`);
+  return quarters.length > 0 ? `Bolli sulle fatture: ${[...dues, quarters.join(", ")].join("; ")}.` : undefined;
 }
 
 /** Up to so much the duty of the first quarters waits for that of the next. */
@@ -45,20 +45,26 @@ export function duesOf(year: number, [first, second, third, fourth]: readonly nu
 /** What of it is still to be paid in a time. */
 export function stampDutyIn({ from, to }: Period, context: AiContext): string | undefined {
   if (isClosed("sales", context) || context.companyCount > 1) return undefined;
-  const today = todayUtc();
-  const relevant = context.invoices.filter((invoice) => isEconomicallyRelevantInvoice(invoice));
-  const quarters = groupBy(relevant, ({ issueDate }) => quarterLabel(issueDate));
-  const sumOf = (quarter: string) => sumMoney(quarters.get(quarter) ?? [], dutyOn);
-  const thisYear = Number(today.slice(0, 4));
-  const due = [thisYear - 1, thisYear]
-    .flatMap((year) =>
-      duesOf(
-        year,
-        [1, 2, 3, 4].map((place) => sumOf(`${place}° trimestre ${year}`)),
-      ),
-    )
-    .find(({ day }) => day >= today && day >= from && (to === "" || day <= to));
+  const due = duesFrom([todayUtc(), from].sort()[1]!, context).find(({ day }) => to === "" || day <= to);
   return due && `In più il bollo sulle fatture: ${formatEuro(due.sum)}, entro il ${formatIsoDate(due.day)}.`;
+}
+
+/** What falls due from a day on. */
+function duesFrom(from: string, context: AiContext) {
+  return dutyByYear(context)
+    .flatMap(({ year, sums }) => duesOf(year, sums))
+    .filter(({ day }) => day >= from);
+}
+
+/** On the invoices of each quarter of the last year and of this one. */
+function dutyByYear({ invoices }: AiContext) {
+  const relevant = invoices.filter((invoice) => isEconomicallyRelevantInvoice(invoice));
+  const quarters = groupBy(relevant, ({ issueDate }) => quarterLabel(issueDate));
+  const thisYear = Number(todayUtc().slice(0, 4));
+  return [thisYear - 1, thisYear].map((year) => ({
+    year,
+    sums: [1, 2, 3, 4].map((place) => sumMoney(quarters.get(`${place}° trimestre ${year}`) ?? [], dutyOn)),
+  }));
 }
 
 function dutyOn(invoice: Invoice): number {

@@ -2,7 +2,8 @@ import { monthLabel } from "../../../../shared/dates";
 import { ascending } from "../../../../shared/lists";
 import { exceeds } from "../../../../shared/money";
 import type { AiContext } from "../context";
-import type { QueryFilter, Row } from "../query";
+import { speaksOf } from "../executor/matching";
+import { incomeTaxes, type QueryFilter, type Row } from "../query";
 import { taxRows } from "../rows/taxes";
 
 // With which codes one's own taxes are paid. The text has them: "agosto 6008", "professionisti e agenti 1040".
@@ -10,18 +11,21 @@ import { taxRows } from "../rows/taxes";
 const most = 3;
 
 /** Of what is to be paid next, the oldest first. */
-export function taxCodes(context: AiContext, text: string, { kind, company }: QueryFilter): string | undefined {
+export function taxCodes(context: AiContext, text: string, { kind, company, matter }: QueryFilter): string | undefined {
   if (context.companyCount > 1 && company?.length !== 1) return undefined;
   const due = taxRows(context)
     .filter((row) => !company?.length || company.includes(row.companyId))
-    .filter((row) => exceeds(row.left ?? 0, 0) && (!kind?.length || row.kind.some((one) => kind.includes(one))))
+    // Of a tax that is named the code is known, whatever it amounts to.
+    .filter((row) => exceeds(row.left ?? 0, 0) || (matter && row.states.includes("open")))
+    .filter((row) => !kind?.length || row.kind.some((one) => kind.includes(one)))
+    .filter(({ title }) => !matter || speaksOf(matter, title))
     .sort(ascending(({ dueDate = "" }) => dueDate));
   const told = due.flatMap((row) => {
-    const code = codeOf(row, text);
+    const code = codeOf(row, text, context.accountingRegime === "forfettario");
     const late = row.states.includes("late") && row.kind.includes("iva") ? lateCodes(text) : "";
     return code ? `${row.title}: codice ${code}${late}` : [];
   });
-  return told.length > 0 ? `${told.slice(0, most).join("; ")}.` : undefined;
+  return told.length > 0 ? `${[...new Set(told)].slice(0, most).join("; ")}.` : undefined;
 }
 
 type Named = Pick<Row, "title" | "kind" | "taxPeriod">;
@@ -34,7 +38,12 @@ const quarters: Record<string, string> = {
 };
 
 /** What stands before its code. */
-function nameOf({ title, kind, taxPeriod }: Named): string | undefined {
+function nameOf({ title, kind, taxPeriod }: Named, isFlatRate: boolean): string | undefined {
+  const ofIncome = incomeTaxes.find((one) => kind.includes(one));
+  if (ofIncome) {
+    const name = isFlatRate ? "Imposta sostitutiva del forfettario" : ofIncome.toUpperCase();
+    return /^secondo acconto/i.test(title) ? `${name}\\*\\*:.* secondo` : undefined;
+  }
   if (kind.includes("ritenute") && title.includes("dipendenti")) return "Ritenute\\*\\*:.* stipendi";
   if (kind.includes("ritenute")) return "Ritenute\\*\\*: professionisti e agenti";
   if (!kind.includes("iva") || !taxPeriod) return undefined;
@@ -44,8 +53,8 @@ function nameOf({ title, kind, taxPeriod }: Named): string | undefined {
   return first === last ? `IVA di un mese.*${monthLabel(last).split(" ")[0]}` : quarters[last.slice(5)];
 }
 
-export function codeOf(row: Named, text: string): string | undefined {
-  const name = nameOf(row);
+export function codeOf(row: Named, text: string, isFlatRate = false): string | undefined {
+  const name = nameOf(row, isFlatRate);
   return name && new RegExp(`${name} (\\d{4})`).exec(text)?.[1];
 }
 
