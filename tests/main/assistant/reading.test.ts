@@ -1846,6 +1846,7 @@ test("what was understood without a word is offered, and whoever says yes has as
   const question = "quanto mi deve Pizzaferro?";
   expect(await read([question])).toMatchObject([{ words: ["pizzaferro"], understood: owed }]);
   expect(await read([question, "sì"])).toEqual([{ is: "query", query: owed }]);
+  expect(await read([question, "si può fare a rate?"])).toMatchObject([{ is: "section" }]);
 });
 
 test.each([

@@ -88,10 +88,10 @@ function timesIn({ series, named: { period: [from, to] = [] } }: Spoken): Period
   return [...told, ...asked];
 }
 
-/** "Sì", "la prima", "l'altra": what was asked back. */
+/** "Sì", "sì la prima", "l'altra": what was asked back, but neither "si può fare a rate?" nor "quella di marzo?" */
 function offerChosen(said: string, { asked }: Spoken): Asked | undefined {
   const place = [
-    /^(?:si|esatto|proprio|quell[oa]|ok|certo|(?:la )?prima)\b/,
+    /^(?:(?:si|esatto|proprio|quell[oa]|ok|certo|grazie|(?:la )?prima)\b ?)+$/,
     /^(?:no )?(?:l[a ] ?)?(?:second|altr)a$/,
   ].findIndex((choice) => choice.test(said));
   return asked && offersOf(asked)[place];
