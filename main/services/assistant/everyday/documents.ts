@@ -1,6 +1,7 @@
 import { canPostInvoiceAccounting, openAmount } from "../../../../shared/amounts";
 import type { InvoiceCycle, SdiState } from "../../../../shared/contracts";
 import { isToReplace, isUndelivered } from "../../../../shared/invoices";
+import { descending } from "../../../../shared/lists";
 import { exceeds } from "../../../../shared/money";
 import { recordsById } from "../../../storage/remember";
 import { hasAttachment } from "../../common/attachments";
@@ -76,8 +77,11 @@ export function exchangeParts(context: AiContext): OperationalAnswerParts {
         ? `Completa e invia ${invoiceLabel(unsent)}, quindi attendi la ricevuta.`
         : "Apri il monitor SDI e verifica ricevute e data dell'ultima sincronizzazione.",
     professional: rejected !== undefined,
+    // What was refused has to be seen to first.
     counted: invoicesCounted(
-      issued.filter((invoice) => isUndelivered(invoice) || isToReplace(invoice)),
+      issued
+        .filter((invoice) => isUndelivered(invoice) || isToReplace(invoice))
+        .toSorted(descending((invoice) => (isToReplace(invoice) ? 1 : 0))),
       context,
     ),
   };

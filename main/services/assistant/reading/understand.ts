@@ -146,7 +146,7 @@ const sides: [said: RegExp, rows: RegExp][] = [
   ],
   // "La fattura 11 è stata registrata?" is asked of the journal, but not "il pagamento della 11 è registrato?"
   [
-    /^(?!.*\b(?:non|(?:pag|incass|vers|sald|bonific|come|dove|perche|quando|chi)\w*)\b)(?=.*\b(?:xnumero|fattur\w+)).*\b(?:e|sono|stat[ae]|risulta\w*|gia|tutte) (?:registrat|contabilizzat)[ae]\b/,
+    /^(?!.*\b(?:non|(?:pag|incass|vers|sald|bonific|come|dove|perche|quando|chi)\w*)\b)(?=.*\b(?:xnumero|(?:fattur|bollett|parcell)\w+)).*\b(?:e|sono|stat[ae]|risulta\w*|gia|tutte) (?:registrat|contabilizzat)[ae]\b/,
     /^\S+\/posted\//,
   ],
   // "Si può fare a rate?" is asked of a rule, whatever was spoken of.

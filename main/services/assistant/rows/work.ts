@@ -84,7 +84,7 @@ function closuresToBegin(context: AiContext): Row[] {
     ]
       .filter(Boolean)
       .join(", ");
-    const title = [`Chiusura di ${monthLabel(period)}, non ancora iniziata`, reason].filter(Boolean).join(", ");
+    const title = `Chiusura di ${monthLabel(period)}, non ancora iniziata, ${reason || "fatture tutte registrate"}`;
     return {
       ...workRow({ id: `closure ${companyId} ${period}`, companyId, title }, ""),
       kind: ["closure"],
