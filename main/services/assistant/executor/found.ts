@@ -21,6 +21,8 @@ export interface Found {
   rows: Row[];
   /** Matches, too, but isn't added up: drafts and refused invoices, the VAT of a month that hasn't ended. */
   apart: Row[];
+  /** Of those who pay every three months while a single one is asked for. */
+  longer?: Row[];
   groups: Group[];
   /** Of a question whether something is so. */
   holds?: boolean;

@@ -159,6 +159,18 @@ function runInYears(asked: Query, rowsOf: RowsOf): Found {
   return lastYear.rows.length > 0 ? lastYear : found;
 }
 
+/**
+ * "Chi non ha pagato l'IVA di febbraio?" While others pay that month, a quarter has more than it, and falls due later: it is
+ * named beside them, and added to nothing.
+ */
+function ofLongerPeriods(rows: readonly Row[], { time }: Query): Row[] {
+  const [period, ...others] = time?.by === "taxPeriod" ? time.periods : [];
+  const isVat = ({ kind, taxPeriod }: Row) => kind.includes("iva") && taxPeriod !== undefined;
+  const isPart = ({ taxPeriod }: Row) => taxPeriod!.from >= period!.from && taxPeriod!.to <= period!.to;
+  const ofVat = period?.from && others.length === 0 ? rows.filter(isVat) : [];
+  return ofVat.some(isPart) ? ofVat.filter((row) => !isPart(row)) : [];
+}
+
 export function isOfWhole({ taxPeriod }: Row, periods: readonly Period[]): boolean {
   return periods.some(({ from, to }) => taxPeriod?.from === from && taxPeriod.to === to);
 }
@@ -203,7 +215,9 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const isOpen = (row: Row) =>
     !isForgotten(row) ||
     (isOfTax && !wasPaidSince(row) && (isOfThem || timely.every((one) => one.isApart || isForgotten(one))));
-  const counts = (row: Row) => (!row.isApart && isOpen(row)) || countedIfAsked.some((rule) => rule(row, query));
+  const longer = new Set(ofLongerPeriods(timely, query));
+  const counts = (row: Row) =>
+    !longer.has(row) && ((!row.isApart && isOpen(row)) || countedIfAsked.some((rule) => rule(row, query)));
   const counted = withoutParts(timely.filter(counts), query);
   // "Quante fatture ho fatto ieri?" - two, of which none was sent yet.
   const isOfUnsent = query.ask === "number" && !query.state && !query.rows.includes("reminders");
@@ -218,7 +232,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const isOfRunning = isOfTax || query.time?.by === "due" || query.first?.which === "next";
   const found = withRunning(
     isOfLast ? decisive : nearest(latestCredit(decisive, query), query),
-    isOfRunning ? timely : [],
+    isOfRunning ? timely.filter((row) => !longer.has(row)) : [],
     query,
   ).filter((row) => isOfAbsence(query) || isOfDays(daysOf(row), query));
   // "Devo pagare l'IVA?" is asked of the next one, too.
@@ -251,6 +265,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
       rows.length > 0 &&
       rows.every(({ states }) => states.includes("open")),
     apart: timely.filter((row) => !counts(row) && !found.includes(row)),
+    longer: [...longer],
     groups,
     // "Mi aveva già dato 5000 euro?"
     holds: query.ask === "whether" && isBound && !isForAll(query.state) ? rows.length > 0 : isOfNext || holds,

@@ -65,6 +65,14 @@ const stillRunning: Remark = ({ query, apart }, context) => {
   );
 };
 
+/** Who pays every three months isn't behind with one of them. */
+const everyThreeMonths: Remark = ({ query: { state }, longer = [] }, context) => {
+  const rows = state === "open" || state === "late" ? longer.filter(({ states }) => states.includes("open")) : longer;
+  const [shown, more] = [rows.slice(0, mostRunning), rows.length - mostRunning];
+  const lines = shown.map((row) => rowLine(row, context)).join("; ");
+  return rows.length > 0 && `A parte, chi paga ogni tre mesi: ${lines}${more > 0 ? `; e altri ${more}` : ""}.`;
+};
+
 const stampDuty: Remark = ({ query: { rows, state, time, only, value } }, context) =>
   rows.includes("taxes") &&
   state === "open" &&
@@ -121,6 +129,7 @@ const allRemarks: readonly Remark[] = [
   ofBalance,
   documentsAlone,
   stillRunning,
+  everyThreeMonths,
   stampDuty,
   waysOfAdvance,
   lateContributions,
