@@ -258,6 +258,14 @@ test("what was withheld from several is owed in one, of one of them it is his pa
   // Of a year it is that on its bills, though one isn't paid yet.
   const ofYear: Query["time"] = { periods: [{ from: "2026-01-01", to: "2026-12-31" }], by: "own" };
   expect(told(["geometra"], { state: undefined, time: ofYear })).toMatch(/: 280,00 € \(2 /);
+  // "È versata la ritenuta sulla sua fattura di aprile?" It was withheld in May; in March there was none of his.
+  const paidOf = (month: string): Partial<Query> => ({
+    ...{ state: "paid", ask: "whether" },
+    time: { periods: [{ from: `2026-${month}-01`, to: `2026-${month}-30` }], by: "taxPeriod" },
+  });
+  expect(told(["geometra"], paidOf("04"))).toMatch(/^Non ancora, .* 100,00 €/);
+  expect(told(["geometra"], paidOf("03"))).toMatch(/^Nel periodo .*: nulla\. Di altri periodi: Ritenute /);
+  expect(told(undefined, { only: { kind: ["ritenute"], document: ["notaio"] } })).toMatch(/notaio: .*200,00 €/);
   // "A chi deve fare la CU?" The months to come have nobody behind them.
   const names = /^notaio e geometra\.\n.* 2026: 300,00 € \(2 pagamenti\)/;
   expect(told(undefined, { state: undefined, ask: ["party"] })).toMatch(names);

@@ -5,6 +5,7 @@ import { recordsById } from "../../../storage/remember";
 import { creditsOn } from "../../accounting/settlement";
 import type { AiContext } from "../context";
 import type { Found, RowsOf } from "../executor/found";
+import { isWithin } from "../executor/matching";
 import { run } from "../executor/run";
 import { asksForTotal } from "../executor/worth";
 import { yearOf, yearsLater } from "../executor/years";
@@ -172,6 +173,23 @@ function paidByForms(query: Query, rowsOf: RowsOf): Query | undefined {
   return { ...query, rows: ["payments"], ...(time && { time: { ...time, by: "own" } }) };
 }
 
+/**
+ * "La ritenuta dell'avvocato, quella della fattura di novembre?" It is owed in the month after his payment, but called by
+ * the month of that, or of his invoice.
+ */
+function withheldThen(query: Query, rowsOf: RowsOf): Query[] {
+  const { rows, only, time } = query;
+  const isOfHis = rows.join() === "taxes" && only?.kind?.join() === "ritenute" && only.party && !only.document;
+  if (!isOfHis || !time || time.by === "standing" || run(query, rowsOf).rows.length > 0) return [];
+  const fees = (rowsOf("taxes") ?? []).flatMap((row) => row.fees ?? []);
+  const his = fees.filter(({ partyId = "" }) => only.party!.includes(partyId));
+  return [his.map(({ date }) => date), his.map(({ billedOn }) => billedOn)].flatMap((days) => {
+    const then = his.filter((_, place) => time.periods.some((period) => isWithin(period, days[place])));
+    const document = then.flatMap(({ documentId }) => documentId ?? []);
+    return document.length > 0 ? [{ ...query, time: undefined, only: { ...only, document } }] : [];
+  });
+}
+
 /** "Quando si pagano le tasse del 2025?", "quando scade il saldo IRES?" Those on the income of a year fall due in the next one. */
 export function onIncomeOf({ rows, ask, only, time }: Query): Query | undefined {
   const [{ from, to } = { from: "", to: "" }] = time?.periods ?? [];
@@ -236,6 +254,7 @@ const places: readonly Elsewhere[] = [
   advanceOf,
   partPaymentOf,
   nextSuchTime,
+  withheldThen,
   onIncomeOf,
   paidByForms,
   papersOf,

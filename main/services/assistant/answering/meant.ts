@@ -101,11 +101,15 @@ const ofMoneyThen: Rule = (query) => {
   return moved && isPaid && only?.party && time?.by === "own" && { query: { ...query, rows: moved, state: undefined } };
 };
 
-/** "Il golf ha saldato dicembre?" - "e l'outlet?" He bought nothing then, but owes what is from before. */
+/**
+ * "Il golf ha saldato dicembre?" - "e l'outlet?" He bought nothing then: what is from another time stands beside, and no yes
+ * or no, which would be that of something else.
+ */
 const ofAnyTime: Rule = (query) => {
   const { state, ask, only, time } = query;
   const isOfTime = only?.party && time && ask === "whether" && state;
-  return isOfTime && { query: { ...query, time: undefined }, said: after(`Nel periodo ${timeOf(query)}: nulla.`) };
+  const standing: Query = { ...query, state: undefined, ask: "overview", time: ever };
+  return isOfTime && { query: standing, said: after(`Nel periodo ${timeOf(query)}: nulla. Di altri periodi:`) };
 };
 
 /** "Quanto devo alla cartiera?" - "e l'anno scorso?" Of a year that is over nothing is owed: what was bought stands beside. */

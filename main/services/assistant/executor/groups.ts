@@ -91,7 +91,9 @@ function byAccount(row: Row): Row[] {
 function byPayee(row: Row): Row[] {
   const payees = [...new Set(row.fees?.flatMap(({ partyId }) => partyId ?? []))];
   const kind = row.kind.filter((one) => one !== "f24");
-  return payees.length > 0 ? payees.map((partyId) => ({ ...withheldFrom(row, [partyId]), partyId, kind })) : [row];
+  return payees.length > 0
+    ? payees.map((partyId) => ({ ...withheldFrom(row, { party: [partyId] }), partyId, kind }))
+    : [row];
 }
 
 /** "L'IVA, importi per cliente": what has no customer is asked for by a firm, whose clients are companies. */

@@ -61,6 +61,11 @@ function isOneOf<Value>(allowed: readonly Value[] | undefined, ...values: (Value
   return !allowed?.length || values.some((value) => value !== undefined && allowed.includes(value));
 }
 
+/** Whether it was withheld from somebody, and on one of these invoices. */
+function isOfFee({ partyId, documentId }: Row, { party, document }: QueryFilter): boolean {
+  return isOneOf(party, partyId) && isOneOf(document, documentId);
+}
+
 /** Whether a row meets the conditions that rows of its source know: a bank account has no customer. */
 function meets(row: Row, { company, party, without, document, kind, matter }: QueryFilter): boolean {
   const { knows, kinds } = sources[row.rows];
@@ -70,13 +75,15 @@ function meets(row: Row, { company, party, without, document, kind, matter }: Qu
   const isUnasked = row.isDoubtful && !said?.some((one) => one !== "f24" && row.kind.includes(one));
   // What was withheld from the staff, or from others, isn't the lawyer's.
   const isOfOthers =
-    row.rows === "taxes" && row.kind.includes("ritenute") && !row.fees?.some(({ partyId }) => isOneOf(party, partyId));
+    row.rows === "taxes" &&
+    row.kind.includes("ritenute") &&
+    !row.fees?.some((fee) => isOfFee(fee, { party, document }));
   return (
     !isUnasked &&
     isOneOf(company, row.companyId) &&
     !without?.some((id) => id === row.partyId || id === row.companyId || id === (row.documentId ?? row.id)) &&
     (!knows.includes("party") || isOneOf(party, row.partyId)) &&
-    !(party?.length && isOfOthers) &&
+    !((party?.length || document?.length) && isOfOthers) &&
     (!knows.includes("document") || isOneOf(document, row.documentId ?? row.id)) &&
     isOneOf(ownKinds, ...row.kind) &&
     (!knows.includes("matter") || !matter?.length || isIn(matter, allWords(row)))
@@ -96,9 +103,9 @@ export function madeOf(row: Row, parts: readonly RowPart[]): Row {
   return { ...row, net: sum(({ net }) => net), total: sum(({ total }) => total), parts: [...parts] };
 }
 
-/** What was withheld in a month is owed in one: of somebody who is named it is his part. */
-export function withheldFrom(row: Row, party: readonly string[]): Row {
-  const own = row.fees?.filter(({ partyId }) => party.includes(partyId!)) ?? [];
+/** What was withheld in a month is owed in one: of somebody, or an invoice, that is named it is that part. */
+export function withheldFrom(row: Row, whose: Pick<QueryFilter, "party" | "document">): Row {
+  const own = row.fees?.filter((fee) => isOfFee(fee, whose)) ?? [];
   if (own.length === 0) return row;
   const total = sumMoney(own, ({ withheld = 0 }) => withheld);
   const left = row.left && Math.min(row.left, total);
@@ -199,7 +206,7 @@ export function matchingRows(rows: readonly Row[], { only = everything, state, t
     // Several things may stand on several accounts.
     per === "account" || only.things !== undefined,
   );
-  const own = only.party?.length ? found.map((row) => withheldFrom(row, only.party!)) : found;
+  const own = only.party?.length || only.document?.length ? found.map((row) => withheldFrom(row, only)) : found;
   return state === "open" || state === "late" || time?.by === "due" ? own.flatMap(asDue) : own;
 }
 
