@@ -1,4 +1,5 @@
-import { addDaysIso, todayUtc } from "../../../../shared/dates";
+import { paysCorporateTax } from "../../../../shared/companies";
+import { addDaysIso, taxDueDate, todayUtc } from "../../../../shared/dates";
 import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
 import { speaksOf } from "../executor/matching";
@@ -136,6 +137,25 @@ function ofDecember(query: Query): Query {
   return isOfAdvance && isThen && isOfIncome ? { ...query, only: { ...only, kind: ["iva"] } } : query;
 }
 
+/**
+ * "L'acconto IRPEF di novembre?" A company's own tax on its income is IRES, anybody else's IRPEF. The last day of November
+ * may be a Sunday: then it falls due in December.
+ */
+function ofIncomeTax(query: Query, { companies }: AiContext): Query {
+  const { rows, only = {}, time } = query;
+  const [company, ...others] = only.company ?? [...companies.keys()];
+  const isOfIncome = rows.join() === "taxes" && only.kind?.some((kind) => incomeTaxes.includes(kind));
+  if (!isOfIncome || !company || others.length > 0) return query;
+  const own: Kind = paysCorporateTax(companies.get(company)) ? "ires" : "irpef";
+  const kind = only.kind!.map((one) => (one === "ires" || one === "irpef" ? own : one));
+  const periods = time?.periods.map(({ from, to }) => ({ from, to: to.endsWith("-11-30") ? taxDueDate(to) : to }));
+  return {
+    ...query,
+    only: { ...only, kind: [...new Set(kind)] },
+    ...(time && { time: time.by === "due" ? { ...time, periods: periods! } : time }),
+  };
+}
+
 /** What was paid of taxes in a time is told by the payments: December's advance is one of that year. */
 function asPayments({ time, ...query }: Query): Query {
   const { rows, state, ask, only, value, against } = query;
@@ -197,6 +217,7 @@ export const usually: readonly Usual[] = [
   ofLastTime,
   ofPaidForm,
   ofDecember,
+  ofIncomeTax,
   ofEarnings,
   withUsualState,
   asPayments,

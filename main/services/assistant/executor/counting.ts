@@ -3,7 +3,7 @@ import { ascending } from "../../../../shared/lists";
 import { exceeds } from "../../../../shared/money";
 import type { Query, Row } from "../query";
 import { isForgotten } from "./found";
-import { isAdvanceOf } from "./matching";
+import { isAdvanceOf, isWithin } from "./matching";
 import { lateAmong } from "./worth";
 
 // What is added up, and what stands beside it.
@@ -21,11 +21,12 @@ export function lateSince(rows: readonly Row[], { time }: Query): Row[] {
 }
 
 /** "La prossima IVA?", "quanta IVA pago a dicembre?" What comes next is that of the time that still runs. */
-export function withRunning(found: Row[], rows: readonly Row[], { state, time, first, value, ask }: Query): Row[] {
+export function withRunning(found: Row[], rows: readonly Row[], query: Query): Row[] {
+  const { state, time, first, value, ask } = query;
   const today = todayUtc();
   const isAhead = (row: Row) => (row.dueDate ?? "") >= today;
   const isOfNext = !time && (first?.which === "next" || (ask !== "why" && found.length === 0));
-  if ((state && state !== "open") || value || !(isOfNext || time)) return found;
+  if ((state && state !== "open") || value || !(isOfNext || time) || isNotYetDue(query)) return found;
   const known = new Set(found);
   const running = rows.filter(
     (row) =>
@@ -49,13 +50,19 @@ export function withRunning(found: Row[], rows: readonly Row[], { state, time, f
   return state ? all : all.filter((row) => !isPart(row));
 }
 
+/** "Non ancora scaduti" is what is owed already, and none of the taxes of months to come. */
+function isNotYetDue({ time }: Query): boolean {
+  return time?.periods.every(({ from, to }) => from === todayUtc() && to === "") === true;
+}
+
 /**
  * What counts only for whoever asks for it: the advance of December before its period has begun, where its time is said,
  * and closings that nobody has begun.
  */
-export function isAskedApart({ rows, states, isApart, dueDate = "" }: Row, { time, only, state }: Query): boolean {
+export function isAskedApart({ rows, states, isApart, dueDate = "" }: Row, query: Query): boolean {
+  const { time, only, state } = query;
   // What is late of an advance is a part of its VAT.
-  if (!isApart || !states.includes("open") || states.includes("late")) return false;
+  if (!isApart || !states.includes("open") || states.includes("late") || isNotYetDue(query)) return false;
   if (rows === "work") return only?.kind?.includes("closure") === true;
   // Until the VAT of last December is paid, nobody means the advance of the next one.
   const isNear = dueDate.slice(0, 7) < monthsAfter(todayUtc(), 10);
@@ -74,9 +81,14 @@ export function isPastAdvance({ rows, restDue, dueDate = "" }: Row, { only, stat
   return isPast && (only?.matter?.[0] === "acconto" || isOfItsDay || (isOfDelay && restDue >= today));
 }
 
-/** The VAT of December tells that its advance is late: whoever asks for that one hears of it alone. */
-export function ofAdvance(rows: Row[], { only }: Query): Row[] {
-  const advances = only?.matter?.[0] === "acconto" ? rows.filter(({ restDue }) => restDue !== undefined) : [];
+/**
+ * The VAT of December tells that its advance is late: whoever asks for that one hears of it alone. The one that falls due in
+ * November is on the income.
+ */
+export function ofAdvance(rows: Row[], { only, time }: Query): Row[] {
+  const isThen = ({ dueDate }: Row) => time?.by !== "due" || time.periods.some((period) => isWithin(period, dueDate));
+  const isAsked = only?.matter?.[0] === "acconto";
+  const advances = isAsked ? rows.filter((row) => row.restDue !== undefined && isThen(row)) : [];
   return advances.length > 0 ? advances : rows;
 }
 
@@ -91,12 +103,12 @@ export function isPaidInPart({ paid = 0 }: Row, { state, ask }: Query): boolean 
 }
 
 /** Whoever asks what he has to pay this month, or what comes next, hears of what he hasn't paid before. */
-export function arrearsOf(matching: Row[], { time, state, ask, first }: Query): Row[] {
+export function arrearsOf(matching: Row[], query: Query): Row[] {
+  const { time, state, ask, first } = query;
   const isOfNext = !time && (ask === "when" || first?.which === "next");
   const starts = isOfNext ? todayUtc() : time?.periods.map(({ from }) => from).sort()[0];
   if (state !== "open" || (time && time.by !== "due") || !starts) return [];
-  // "Non ancora scaduti" leaves them out.
-  if (time?.periods.every(({ from, to }) => from === todayUtc() && to === "")) return [];
+  if (isNotYetDue(query)) return [];
   return lateAmong(
     matching.filter(({ isApart, left = 0, dueDate = "" }) => !isApart && (left < 0 || dueDate < starts)),
   );

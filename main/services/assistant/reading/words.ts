@@ -27,8 +27,8 @@ const short: [short: RegExp, whole: string][] = [
   [/\bquant(?=er[ao]\b)/g, "quant "],
   // "Ke", "kiesto"
   [/\bk(?=(?:e|i|iest\w+|iam\w+|ied\w+)\b)/g, "ch"],
-  // "L'anticipo IVA di dicembre"
-  [/\banticip[oi](?= (?:d\w{0,4} )?iva\b)/g, "acconto"],
+  // "L'anticipo IVA di dicembre", "quanto anticipo ho pagato di IVA?", but not "l'ho pagata in anticipo"
+  [/(?<!\bin )\banticip[oi](?=.* iva\b)/g, "acconto"],
   // "Quanto avevo anticipato di IVA?", but "ho anticipato l'IVA" says whoever hasn't been paid by his customer.
   [/\banticipato(?= di iva\b)/g, "versato di acconto"],
   [/\bquanta iva (\w+) anticipato\b/g, "quanto $1 versato di acconto iva"],
