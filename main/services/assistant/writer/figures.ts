@@ -167,7 +167,7 @@ function figureOf(given: readonly Row[], query: Query): string {
   if (asksForRest(query)) return `${amount} (${count})${lateText(rows, query)}${runningText(rows, query)}`;
   const total = sumMoney(rows, (row) => row.total);
   const isWithVat = exceeds(Math.abs(total - sumMoney(rows, (row) => row.net)), 0) && !query.rows.includes("taxes");
-  if (!isWithVat) return `${amount} (${count})${runningText(rows, query)}`;
+  if (!isWithVat) return `${amount}${advanceText(rows, query) ?? ` (${count})${runningText(rows, query)}`}`;
   return `${amount} senza IVA, ${formatEuro(total)} con IVA (${count})`;
 }
 
@@ -180,6 +180,16 @@ function daysText(rows: readonly Row[]): string {
     billed.length === rows.length ? `${counted(Math.round(waited), "giorno", "giorni")} dalla fattura, ` : "";
   const due = mean === 0 ? "alla scadenza" : `${days} ${mean < 0 ? "prima della" : "dopo la"} scadenza`;
   return `${rows.length > 1 ? "in media " : ""}${sinceBilled}${due}`;
+}
+
+/** "Il saldo di dicembre quant'era?" What was paid ahead is told from what was left then. */
+function advanceText(rows: readonly Row[], query: Query): string | undefined {
+  const [row, ...others] = rows;
+  const { paidAhead = 0 } = row ?? {};
+  const rest = roundMoney(sumOf(rows, query) - paidAhead);
+  if (query.state || !row || others.length > 0 || paidAhead === 0 || isOfRunningTime(row) || !exceeds(rest, 0))
+    return undefined;
+  return `, di cui ${formatEuro(paidAhead)} di acconto e ${formatEuro(rest)} di saldo`;
 }
 
 const isNote = ({ kind }: Row) => kind.includes("creditNote");
