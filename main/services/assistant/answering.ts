@@ -5,6 +5,7 @@ import {
   withDebtorsNow,
   withDoubles,
   withDueFromCustomers,
+  withDueUntilThen,
   withEstimate,
   withOtherDelays,
   withOtherDues,
@@ -116,7 +117,7 @@ const byTheirRows: readonly ((query: Query, rowsOf: RowsOf) => Query)[] = [
 ];
 
 /** What stands beside an answer, whatever it was asked for. */
-const besides = [withCosts, withDebtorsNow, withThoseLate] as const;
+const besides = [withCosts, withDebtorsNow, withThoseLate, withDueUntilThen] as const;
 
 /** And beside that there is nothing, too. */
 const always = [withDueFromCustomers, withOtherDues, withOtherDelays, withDoubles] as const;

@@ -20,7 +20,7 @@ const cashLedgerDocuments = [
   form("2026-04-16", "iva 2026-03", 132),
 ];
 
-const during = (from: string, to: string, by: "own" | "due" = "own"): Pick<Query, "time"> => ({
+const during = (from: string, to: string, by: "own" | "due" | "taxPeriod" = "own"): Pick<Query, "time"> => ({
   time: { by, periods: [{ from, to }] },
 });
 const paid: Partial<Query> = { rows: ["taxes"], state: "paid" };
@@ -99,6 +99,26 @@ test.each<[question: string, day: string, companyId: string | undefined, query: 
     "alfa",
     { rows: ["payments"], state: "inPart" },
     /: 0,00 €, non risulta nulla\.$/,
+  ],
+  // Who pays every three months isn't behind with March.
+  [
+    "Chi non ha pagato l'IVA di marzo?",
+    ...(["2026-04-20", undefined] as const),
+    { ...open, only: { kind: ["iva"] }, per: "company", ...during("2026-03-01", "2026-03-31", "taxPeriod") },
+    /: 132,00 € \(1 versamento\), già scaduti\.\n- Epsilon .*\nA parte, chi paga ogni tre mesi: Beta .*: da versare 399,96 €, entro il 18\/05\/2026; Gamma/,
+  ],
+  [
+    "Se sistemo tutto il 18 maggio?",
+    ...(["2026-04-20", "epsilon"] as const),
+    { ...late, value: "lateCost", paidOn: "2026-05-18", only: { kind: ["iva"] } },
+    /se paghi il 18\/05\/2026\.\nEntro quel giorno si paga anche: IVA aprile 2026: .*\. In tutto /,
+  ],
+  // A company's tax on its income is IRES, whatever it is called.
+  [
+    "L'acconto IRPEF di novembre quant'è?",
+    ...(["2026-10-20", "alfa"] as const),
+    { ...open, only: { kind: ["irpef"], matter: ["acconto"] }, ...during("2026-11-01", "2026-11-30", "due") },
+    /IRES, "acconto".*: Secondo acconto imposte, importo non noto\./,
   ],
   // What customers had to pay then is no answer to it.
   [

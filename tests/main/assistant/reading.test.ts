@@ -1,8 +1,10 @@
 import { beforeEach, describe, expect, test } from "vitest";
 import type { AiContext } from "../../../main/services/assistant/context";
 import { ever, type Query } from "../../../main/services/assistant/query";
+import { countingArrears } from "../../../main/services/assistant/reading/arrears";
 import type { Asked, Exchange } from "../../../main/services/assistant/reading/asked";
 import { loadLanguage, notInData } from "../../../main/services/assistant/reading/language";
+import { latePayment } from "../../../main/services/assistant/reading/parts";
 import type { Known } from "../../../main/services/assistant/reading/sentence";
 import { namedBy, understand } from "../../../main/services/assistant/reading/understand";
 import { asQuestion } from "../../../main/services/assistant/writer/labels";
@@ -1983,10 +1985,32 @@ test("what is to be paid or to come in falls due in the month to come, and in no
   const inDecember = { by: "due", periods: during("2026-12-01", "2026-12-31") };
   const query = (asked: Asked[]) => (asked[0]?.is === "query" ? asked[0].query : undefined);
   expect(query(await read(["Quanta IVA pago a gennaio?"]))).toMatchObject({ rows: ["taxes"], time: inJanuary });
+  expect(query(await read(["Quanto dovrò versare di IVA a gennaio?"]))).toMatchObject({ time: inJanuary });
   expect(query(await read(["Quanto incasso a dicembre?"]))).toMatchObject({ rows: ["sales"], time: inDecember });
   expect(query(await read(["Quanto ho incassato a dicembre?"]))).toMatchObject({
     rows: ["collections"],
     time: { periods: during("2025-12-01", "2025-12-31") },
+  });
+});
+
+test.each<[string, Query["time"], Query["time"]]>([
+  ["con gli arretrati invece?", onMonday, { by: "due", periods: during("", "2026-11-23") }],
+  ["il 23 quanto verso, arretrati compresi?", onMonday, { by: "due", periods: during("", "2026-11-23") }],
+  ["senza contare gli arretrati vero?", taxOfSeptember, taxOfSeptember],
+  ["quanta iva devo senza lo scaduto?", undefined, { by: "due", periods: during("2026-11-20", "") }],
+])("whether arrears count is said by the words: %s", (plain, time, counted) => {
+  const asked: Query = { rows: ["taxes"], state: "late", value: "lateCost", ask: "amount", ...(time && { time }) };
+  expect(countingArrears(asked, { plain })).toEqual({ rows: ["taxes"], state: "open", ask: "amount", time: counted });
+});
+
+test("a tax that is late is paid at a time to come, and isn't owed for it", () => {
+  const of = (from: string, to: string, preposition = "") => ({ period: { from, to }, preposition, isUntil: false });
+  const [ofNovember, lastDays] = [of("2026-11-01", "2026-11-30"), of("2026-11-24", "2026-11-30")];
+  const atEnd = { plain: "e se aspetta fine mese", past: ofNovember, due: lastDays };
+  expect(latePayment(atEnd)).toEqual({ paidOn: "2026-11-30", time: undefined });
+  const [lastMay, nextMay] = [of("2026-05-01", "2026-05-31", "di"), of("2027-05-01", "2027-05-31", "di")];
+  expect(latePayment({ plain: "e quella di maggio", past: lastMay, due: nextMay }).time).toMatchObject({
+    periods: during("2026-05-01", "2026-05-31"),
   });
 });
 

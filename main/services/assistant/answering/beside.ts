@@ -1,12 +1,13 @@
 import { monthsAfter, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ascending, groupBy } from "../../../../shared/lists";
+import { sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { type Found, type Group, isNothing, type RowsOf } from "../executor/found";
 import { isWithin, matchingRows } from "../executor/matching";
 import { run } from "../executor/run";
-import { isLate } from "../executor/worth";
+import { isLate, lateCostOf } from "../executor/worth";
 import { billedFor, ever, incomeTaxes, isEver, type Period, type Query, type Row } from "../query";
 import { formatIsoDate } from "../text";
 import { fixedContributions } from "../writer/contributions";
@@ -118,6 +119,22 @@ export function withDoubles(told: Told, { query, rows }: Found, rowsOf: RowsOf):
       .map(({ title }) => `Forse doppia: ${title} ha fornitore, data e importo di ${first!.title}${paid}.`);
   });
   return lines.length > 0 ? { ...told, text: [told.text, ...lines].join("\n") } : told;
+}
+
+/** "E se sistema tutto il 16?" What falls due until then is paid with what is late. */
+export function withDueUntilThen(told: Told, { query, rows: late }: Found, rowsOf: RowsOf, context: AiContext): Told {
+  const { value, paidOn = "", only, rows, state, time } = query;
+  const today = todayUtc();
+  if (value !== "lateCost" || state !== "late" || time || paidOn <= today) return told;
+  const until: Query["time"] = { periods: [{ from: today, to: paidOn }], by: "due" };
+  const all = run({ rows, state: "open", ask: "amount", time: until, ...(only && { only }) }, rowsOf).rows;
+  const due = all.filter(({ left = 0 }) => left > 0);
+  if (due.length === 0) return told;
+  const lines = due.slice(0, 5).map((row) => rowLine(row, context));
+  const sum = formatEuro(sumMoney([...late, ...due], (row) => lateCostOf(row, { paidOn }).totalDue));
+  const more = `Entro quel giorno si paga anche: ${lines.join("; ")}. In tutto ${sum}.`;
+  const [answer, ...others] = told.text.split("\n");
+  return { ...told, text: [answer, more, ...others].join("\n") };
 }
 
 /** "Oggi scade qualcosa?" What customers have to pay then falls due as well, and comes first where there is nothing else. */

@@ -353,22 +353,36 @@ export function queryOf(
   const isOfAmounts = amounts.length > 0 || !query.state;
   if (query.ask === "why" && isOfMoney && isOfAmounts && !query.per)
     Object.assign(query, { amounts, state: undefined });
-  return JSON.parse(JSON.stringify(stillOwed(toCome(query, sentence), sentence))) as Query;
+  return JSON.parse(JSON.stringify(ofItsDay(stillOwed(toCome(query, sentence), sentence), sentence))) as Query;
 }
+
+const hasToPay = /\b(?:dev(?:o|e|ono)|dobbiamo|dovr(?:o|ai?|emo|anno)|tocca)\b/;
 
 /** "Quanto devono di IVA per il trimestre?" What is paid of it nobody owes any more. */
 function stillOwed(query: Query, { plain }: Sentence): Query {
   const { rows, state, value, ask, first, against } = query;
   const isOfSum = rows.join() === "taxes" && (ask === "amount" || ask === "number") && !state && !value;
-  return isOfSum && !first && !against && /\b(?:dev(?:o|e|ono)|dobbiamo)\b/.test(plain)
-    ? { ...query, state: "open" }
-    : query;
+  return isOfSum && !first && !against && hasToPay.test(plain) ? { ...query, state: "open" } : query;
+}
+
+const wasPaidWhen =
+  /^(?!.*\bnon\b).*\b(?:quando|quand e|che giorno|in che data)\b.*\b(?:ho|ha|abbiamo|hanno) (?:gia )?(?:pagat|versat|saldat)[oaie]\b/;
+
+/** "Quand'è che abbiamo pagato l'IVA?" is asked of the day of the payment, "l'altra fattura quando scade?" of its last one. */
+function ofItsDay(query: Query, { plain }: Sentence): Query {
+  const { rows, ask, state } = query;
+  const isOf = (...kinds: RowKind[]) => ask === "when" && rows.every((one) => kinds.includes(one));
+  if (isOf("taxes", "purchases") && state !== "inPart" && wasPaidWhen.test(plain)) return { ...query, state: "paid" };
+  const isOfDue = isOf("sales", "purchases") && !state && /\bscad(?:e|ono|ra|ranno)\b/.test(plain);
+  return isOfDue ? { ...query, state: "open" } : query;
 }
 
 const wasMoved = /\b(?:pagat|versat|incassat|entrat|arrivat|ricevut|spes|uscit|res|dat|fatt)[oiae]\b/;
-export const isMoving =
-  /\b(?:pag|vers|incass|entr|arriv|ricev|prend|d[eo]v|dobbiam|sald)(?:h?i|o|a|e|h?iamo|ono|ano)?\b/;
-const isPaying = /\b(?:pag|vers|sald)(?:h?i|o|a|h?iamo|ano)\b/;
+const will = "(?:h?e)?r(?:o|ai?|emo|anno)";
+export const isMoving = new RegExp(
+  `\\b(?:pag|vers|incass|entr|arriv|ricev|prend|d[eo]v|dobbiam|sald)(?:h?i|o|a|e|h?iamo|ono|ano|${will})?\\b|\\btocca\\b`,
+);
+const isPaying = new RegExp(`\\b(?:pag|vers|sald)(?:h?i|o|a|h?iamo|ano|${will})\\b`);
 
 /** "Quanta IVA paga a marzo?", "incassi di marzo?" in February: that is what falls due then, and no March that is over. */
 function toCome(query: Query, { past, due, plain }: Sentence): Query {
@@ -377,12 +391,12 @@ function toCome(query: Query, { past, due, plain }: Sentence): Query {
   const isMoved = (kind === "payments" || kind === "collections") && !state;
   const isPaid = state === "paid" && isMoving.test(plain);
   const isToPay = kind === "purchases" && !state && isPaying.test(plain);
-  // "Chi paga l'IVA a giugno?" in May, but not "chi deve l'IVA di giugno?"
-  const isTaxThen = kind === "taxes" && state === "open" && time?.by === "taxPeriod" && past?.preposition === "a";
+  // "Chi paga l'IVA a giugno?", "quanto dovrà versare a giugno?" in May, but not "chi deve l'IVA di giugno?"
+  const isToPayTax = isPaying.test(plain) || hasToPay.test(plain);
+  const isTaxThen = kind === "taxes" && (!state || state === "open") && /^ad?$/.test(past?.preposition ?? "");
   const today = todayUtc();
   const [next, last] = [due?.period.from ?? "", past?.period.to ?? ""];
-  const isOfMoney =
-    others.length === 0 && !value && (isMoved || isPaid || isToPay || (isTaxThen && isPaying.test(plain)));
+  const isOfMoney = others.length === 0 && !value && (isMoved || isPaid || isToPay || (isTaxThen && isToPayTax));
   if (!isOfMoney || !time || time.by === "standing" || next <= today || wasMoved.test(plain)) return query;
   // Without a verb it is the nearer one.
   if (!isMoving.test(plain) && daysBetween(today, next) > daysBetween(last, today)) return query;
@@ -424,12 +438,18 @@ function afterIn(
   return Math.max(after, told) || undefined;
 }
 
-/** "L'IVA di aprile, se pago il 10", "se pago la settimana prossima": that is no period of a tax. */
+/**
+ * "L'IVA di aprile, se pago il 10", "se pago la settimana prossima", "se aspetto fine mese": that is no period of a tax.
+ */
 export function latePayment({ past, due, plain }: Pick<Sentence, "past" | "due" | "plain">): LatePayment {
-  const isOfPayment = ({ from, to }: Period) => from === to || (from > todayUtc() && daysBetween(from, to) < 7);
+  const last = due && periodsOf(due).at(-1)!;
+  const isOfMonth = /\bfine (?!settimana)/.test(plain) || /^(?:ad?|aspett\w+)$/.test(due?.preposition ?? "");
+  const end = isOfMonth && last && last.to > todayUtc() ? last.to : undefined;
+  const isOfPayment = ({ from, to }: Period) =>
+    from === to || (from > todayUtc() && daysBetween(from, to) < 7) || (end !== undefined && to.endsWith(end.slice(5)));
   const periods = past ? periodsOf(past).filter((one) => !isOfPayment(one)) : [];
   return {
-    paidOn: due && periodsOf(due).find(isOfPayment)?.from,
+    paidOn: end ?? (due && periodsOf(due).find(isOfPayment)?.from),
     daysLate: daysLateIn(plain),
     time: periods.length > 0 ? { periods, by: "taxPeriod" } : undefined,
   };

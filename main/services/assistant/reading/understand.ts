@@ -2,6 +2,7 @@ import { monthsApart, todayUtc } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import { remembered } from "../../../../shared/remember";
 import { ever, otherSide, type Period, type Query, type QueryFilter, type RowKind, times } from "../query";
+import { countingArrears, withoutArrears } from "./arrears";
 import { type Asked, type Exchange, offersOf } from "./asked";
 import { featuresOf, rowsOf } from "./features";
 import { type Language, notInData } from "./language";
@@ -166,16 +167,23 @@ function rowsFor({ rows }: Guesses, sentence: Sentence, spoken: Spoken, things: 
   return left.map(({ label, sureness }) => ({ label, sureness: sureness / all }));
 }
 
-/** What a question says besides times and names: "e di Rossi a maggio?" says nothing. */
+/** What a question says besides times and names: "e di Rossi a maggio?" says nothing, nor does "con gli arretrati?" */
 function ownWords({ words }: Sentence): string[] {
-  return words.filter((word) => !isTime(word) && !isMark(word) && !small.test(word));
+  const said = withoutArrears(words.join(" ")).split(" ").filter(Boolean);
+  return said.filter((word) => !isTime(word) && !isMark(word) && !small.test(word));
+}
+
+/** "Con gli arretrati?", "senza contare lo scaduto?" */
+function isOfArrears({ words }: Sentence): boolean {
+  const said = words.join(" ");
+  return withoutArrears(said) !== said;
 }
 
 /** Whether a question names nothing but another time, somebody else or another thing. */
 function asksAgain(sentence: Sentence, { query, section }: Spoken, things: readonly string[][]): boolean {
   if (!query || section) return false;
   const others = ownWords(sentence);
-  if (others.length === 0) return sentence.words.some((word) => isTime(word) || isMark(word));
+  if (others.length === 0) return isOfArrears(sentence) || sentence.words.some((word) => isTime(word) || isMark(word));
   const [thing, ...more] = thingsIn(sentence, things);
   return query.only?.matter !== undefined && more.length === 0 && thing?.[0] === others.join(" ");
 }
@@ -225,7 +233,7 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   const ofThing = { ...likeliest, only: { ...likeliest.only, matter: values.matter.said } };
   const isOfTrade = sentence.bought.size + sentence.sold.size > 0 && likeliest.rows.every((one) => traded.has(one));
   const isOfThing = isOfTrade && values.matter.said && !likeliest.only?.matter && isThere(ofThing);
-  const query = ofAll(isOfThing ? ofThing : likeliest, sentence, spoken);
+  const query = countingArrears(ofAll(isOfThing ? ofThing : likeliest, sentence, spoken), sentence);
   const { unread, before } = unreadIn(sentence, query, language);
   const untold = untoldIn(sentence, query);
   if (unread.length > 0 || what.sureness < sureOfRows) return { is: "unsure", understood: query, words: unread };
@@ -267,7 +275,7 @@ function surenessOf([first, ...others]: readonly Guess[]): number {
 }
 
 const small =
-  /^(?:e|ed|ma|poi|invece|anche|solo|allora|quindi|a|ad|al|all|da|dal|dall|di|del|dell|in|nel|nell|per|il|lo|la|le|gli|i|l|quell\w+|quest\w*)$/;
+  /^(?:e|ed|ma|poi|invece|anche|solo|vero|allora|quindi|a|ad|al|all|da|dal|dall|di|del|dell|in|nel|nell|per|il|lo|la|le|gli|i|l|quell\w+|quest\w*)$/;
 
 /** "E nel 2025?", "e Bianchi?" Who names nothing but another time or somebody else asks the same again. */
 function askedAgain(sentence: Sentence, found: Query, { query, section }: Spoken): Query | undefined {
@@ -282,7 +290,7 @@ function askedAgain(sentence: Sentence, found: Query, { query, section }: Spoken
     return undefined;
   const only = isNamed ? ofOther(sentence, query) : query.only;
   if (isNamed && !only) return undefined;
-  if (!isOfTime) return isNamed ? { ...query, only } : undefined;
+  if (!isOfTime) return isNamed || isOfArrears(sentence) ? { ...query, ...(only && { only }) } : undefined;
   // "Entra qualcosa questo mese?" - "e a ottobre?" What falls due is still to come.
   const periods = query.time?.by === "due" && due ? periodsOf(due) : (time?.periods ?? []);
   const [before, period] = [query.time?.periods[0], periods[0]];
