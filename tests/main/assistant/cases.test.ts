@@ -87,6 +87,14 @@ test.each([
   expect(textFor({ title: "Codici tributo", content }, { question, spokenOf }).split("\n")[0]).toBe(first);
 });
 
+test("what says no more than the title is asked of what was spoken of", () => {
+  const content = `${opening}\n- **INAIL**: in quattro.\n- **Secondo acconto (novembre)**: no.`;
+  const asked = { question: "si può fare a rate?", spokenOf: "secondo acconto ires" };
+  expect(textFor({ title: "Pagare a rate", content }, asked).split("\n")[0]).toBe(
+    "- **Secondo acconto (novembre)**: no.",
+  );
+});
+
 test.each([
   ["che multa c'è se la salto?", "", /di solito il 25%/],
   ["sanzione se omessa?", "entro quando va la lipe?", /500 euro/],

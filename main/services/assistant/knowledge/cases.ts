@@ -208,7 +208,7 @@ const saysNothing = /^(?:poi|invece|neanche|anche|solo|lui|lei|loro|noi|allora|q
 
 /** What any question on the law may say. */
 const saysLittle = new Set(
-  "anche anno avere averlo chi cifra come con cos cosa dal dalla dei del della delle deve devo dire dopo dove entro euro facciamo faccio fare gli guardo invece lei loro lui mando mese mettere mettiamo metto mia mio neanche nel nella noi non per posso prendere prendo preso qual quale quali quando quanta quanti quanto quella quelle quelli quello questa queste questi questo senza sola sole soli solo sono sopra sugli sui sul sulla sulle sullo trovo una uno vale vanno vede vedo vendere vendi vendiamo vendo vuol".split(
+  "anche anno avere averlo chi cifra come con cos cosa dal dalla dei del della delle deve devo dire dopo dove entro euro facciamo faccio fare gli guardo invece lei loro lui mando mese mettere mettiamo metto mia mio neanche nel nella noi non per posso prendere prendo preso puo qual quale quali quando quanta quanti quanto quella quelle quelli quello questa queste questi questo senza sola sole soli solo sono sopra sugli sui sul sulla sulle sullo trovo una uno vale vanno vede vedo vendere vendi vendiamo vendo vuol".split(
     " ",
   ),
 );

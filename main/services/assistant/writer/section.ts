@@ -65,7 +65,7 @@ const days = ["flatRateTaxes", "vatAdvance", "vatToPay", "nextContributions", "s
 
 /** "Entro quando la devo mandare?", "quando scade?", "sono in tempo?", but not "entro quando si manda una fattura?" */
 const ofThatInvoice =
-  /^(?:e )?(?:(?:per )?quando(?: (?:scade|è))?|scad\w+(?: quando)?|.*\bin tempo)\W*$|^(?:e )?(?:entro|quant[oi] (?:giorni|tempo))(?: \w+){1,2}\W*$|\bv(?:a|anno) \w+[aiu]t[ae]\W*$|\bl[ae] (?:dev|(?:ri)?mand|invi|sped|posso)\w*|\b(?:mand|invi|sped|trasmett)[aei]r(?:l[ae]\b|e l[ae]\b)/i;
+  /^(?:e )?(?:(?:per )?quando(?: (?:scade|è))?|scad\w+(?: quando)?|.*\bin tempo)\W*$|^(?:e )?(?:entro|quant[oi] (?:giorni|tempo))(?: \w+){1,2}\W*$|\bv(?:a|anno) \w+(?:[aiu]|fat)t[ae](?: (?:entro )?quando)?\W*$|\bl[ae] (?:dev|(?:ri)?mand|invi|sped|posso)\w*|\b(?:mand|invi|sped|trasmett)[aei]r(?:l[ae]\b|e l[ae]\b)/i;
 
 const ofOtherInterest = /\b(?:privat|condomin|percent|per cento|tasso\b|(?:di|a) quant)/i;
 

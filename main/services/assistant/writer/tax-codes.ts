@@ -13,13 +13,14 @@ const most = 3;
 /** Of what is to be paid next, the oldest first. */
 export function taxCodes(context: AiContext, text: string, { kind, company, matter }: QueryFilter): string | undefined {
   if (context.companyCount > 1 && company?.length !== 1) return undefined;
-  const due = taxRows(context)
-    .filter((row) => !company?.length || company.includes(row.companyId))
-    // Of a tax that is named the code is known, whatever it amounts to.
-    .filter((row) => exceeds(row.left ?? 0, 0) || (matter && row.states.includes("open")))
+  const open = taxRows(context)
+    .filter((row) => row.states.includes("open") && (!company?.length || company.includes(row.companyId)))
     .filter((row) => !kind?.length || row.kind.some((one) => kind.includes(one)))
     .filter(({ title }) => !matter || speaksOf(matter, title))
     .sort(ascending(({ dueDate = "" }) => dueDate));
+  // Of a tax whose amount nobody knows yet the code is known all the same.
+  const known = open.filter(({ left = 0 }) => exceeds(left, 0));
+  const due = known.length > 0 && !matter ? known : open;
   const told = due.flatMap((row) => {
     const code = codeOf(row, text, context.accountingRegime === "forfettario");
     const late = row.states.includes("late") && row.kind.includes("iva") ? lateCodes(text) : "";
