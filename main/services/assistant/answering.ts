@@ -11,6 +11,7 @@ import {
   withOtherDues,
   withThoseLate,
 } from "./answering/beside";
+import { groundsOf } from "./answering/doubted";
 import { byPartyOf, notesOn, ofSuchCompanies, oneByOne, paidInJournal, toldElsewhere } from "./answering/elsewhere";
 import { insteadOfNothing } from "./answering/nothing";
 import { inOrderWithPapers, missingBefore, ofKnownMonths } from "./answering/since";
@@ -106,6 +107,12 @@ function settingOf(asked: Query, context: AiContext): { query: Query; rowsOf: Ro
 export function missingFor(asked: Query, context: AiContext): string | undefined {
   const { query, rowsOf, own } = settingOf(asked, context);
   return missingBefore(query, rowsOf, own);
+}
+
+/** What an answer rests on, and what may still change it. */
+export function groundsFor(asked: Query, context: AiContext): string[] {
+  const { query, rowsOf, own } = settingOf(asked, context);
+  return groundsOf(query, rowsOf, own);
 }
 
 /** What is meant as far as the rows tell it. */

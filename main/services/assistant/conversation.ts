@@ -31,19 +31,11 @@ import { conversationEvidence } from "./evidence";
 import { stemOf } from "./executor/matching";
 import { isOfWeather, isPastime, outsideScope, talkWithin } from "./guards";
 import { readQuotes } from "./knowledge/quotes";
-import {
-  answerAll,
-  answerEveryday,
-  answerTalk,
-  answerWithoutData,
-  asksForCheck,
-  check,
-  refusal,
-  type Setting,
-} from "./pipeline";
-import type { Asked } from "./reading/asked";
+import { answerAll, answerEveryday, answerTalk, answerWithoutData, refusal, type Setting } from "./pipeline";
+import { type Asked, isOrder, isUnderstood } from "./reading/asked";
 import { loadLanguage } from "./reading/language";
 import type { Known } from "./reading/sentence";
+import { ofFigures } from "./reading/trust";
 import { namedBy, understand } from "./reading/understand";
 import { holdsPhrase, normalizeQuestion } from "./text";
 
@@ -103,10 +95,8 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   const intent = isEveryday && !isPart ? everydayQuestion(question, companies[0]?.ragioneSociale) : undefined;
   if (intent) return answerOn(companies[0], setting, (own) => answerEveryday(intent, own));
 
-  const read = understand(question, earlier, known, language);
-  // "I numeri che vedo sono affidabili?" The check tells it where nothing else was understood.
-  const isOfCheck = asksForCheck(question, read.some(isUnderstood));
-  const asked: Asked[] = isOfCheck ? [{ ...check, about: { company: companies.map(({ id }) => id) } }] : read;
+  const asked = understand(question, earlier, known, language);
+  const isOfCheck = asked.some((one) => one.is === "section" && one.section === ofFigures && !one.isGuess);
   const reason = outsideScope(question, (word) =>
     context.customers.some(({ denominazione }) => holdsPhrase(normalizeQuestion(denominazione), word)),
   );
@@ -134,12 +124,6 @@ function answerOn<Answer>(client: Company | undefined, setting: Setting, answer:
   return client.id === context.companyId ? answer(setting) : answerOnOtherClient(client, context);
 }
 
-/** That something isn't in the data may be said of anything. */
-function isUnderstood(asked: Asked): boolean {
-  const isText = asked.is === "section" && !asked.isGuess && !asked.section.startsWith("limiti-responsabilita/");
-  return asked.is === "query" || (isText && !isOrder(asked));
-}
-
 /** A text that may be meant is told, but none for a recipe. */
 function isGuess(asked: Asked): boolean {
   return asked.is === "section" && asked.isGuess === true;
@@ -148,10 +132,6 @@ function isGuess(asked: Asked): boolean {
 /** "Sei sicuro?", "puoi pagare tu?" */
 function isOfAssistant(asked: Asked | undefined): boolean {
   return asked?.is === "section" && !asked.isGuess && asked.section.includes("Kelvo");
-}
-
-function isOrder(asked: Asked | undefined): boolean {
-  return asked?.is === "section" && !asked.isGuess && asked.isOrder === true;
 }
 
 /** The words for what a company has sold or bought; names among them have a capital. */

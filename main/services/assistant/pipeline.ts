@@ -1,5 +1,5 @@
 import type { AiMessage, KnowledgeModule, OperationalIntent } from "../../../shared/contracts";
-import { answerQuery, missingFor } from "./answering";
+import { answerQuery, groundsFor, missingFor } from "./answering";
 import type { AiContext } from "./context";
 import {
   assessProfessionalRoute,
@@ -28,16 +28,17 @@ import type { CentralChat } from "./models";
 import type { Query } from "./query";
 import { type Asked, offersOf } from "./reading/asked";
 import { loadLanguage } from "./reading/language";
+import { asksWhence, ofFigures } from "./reading/trust";
 import type { Installation } from "./resources";
+import { flawsIn } from "./rows/flaws";
 import { specialistAnswer } from "./specialist/answers";
 import { dataQuality } from "./specialist/company-data";
-import { normalizeQuestion } from "./text";
 import { executeAiReadTools, uniqueActions } from "./tools/run";
 import { decideKelvoHybridRoute, wordAnswer } from "./wording";
 import { duties } from "./writer/labels";
 import { beginningOf, quoted, tellDoubtful, tellUnsure } from "./writer/others";
 import { tellBriefly, tellOwnFigures, tellSection } from "./writer/section";
-import type { Told } from "./writer/told";
+import { namedIn, type Told } from "./writer/told";
 
 type AiAnswer = Pick<AiMessage, "content" | "evidence" | "actions" | "named">;
 
@@ -170,9 +171,13 @@ function asksForAll({ rows, ask, only = {}, atLeast, atMost }: Query): boolean {
 }
 
 async function told(asked: Asked, setting: Setting): Promise<Said> {
+  const { context } = setting;
   const said = await toldOrOffered(asked, setting);
-  const missing = asked.is === "query" && missingFor(asked.query, setting.context);
-  return missing ? { ...said, text: `${missing}\n${said.text}` } : said;
+  const query = asked.is === "query" ? asked.query : isOfCheck(asked, setting) ? allDocuments : undefined;
+  if (!query) return said;
+  const isDoubted = asked.is === "query" && asked.isDoubted;
+  const lines = isDoubted ? ["Dai dati che ci sono risulta:", said.text, ...groundsFor(query, context)] : [said.text];
+  return { ...said, text: [missingFor(query, context) ?? [], lines].flat().join("\n") };
 }
 
 async function toldOrOffered(asked: Asked, setting: Setting): Promise<Said> {
@@ -193,35 +198,10 @@ async function toldBriefly(asked: Asked, told: Said, documents: string[] | undef
   return section.id === told.section?.id ? "" : tellBriefly(section, question, context);
 }
 
-/** "I calcoli sono corretti?" is answered by checking them; where they come from, and of what day a rule is, by the text. */
-const ofFigures = "limiti-responsabilita/Numeri, date e norme";
-export const check = { is: "section", section: ofFigures } as const;
+const allDocuments: Query = { rows: ["sales", "purchases"], ask: "amount" };
 
-const asksWhence = (question: string) =>
-  /\b(?:norm[ae]|legg[ei]|aliquot[ae]|aggiornat\w*|dove|invent\w*|stim[ae]\w*|prend\w*)\b/.test(
-    normalizeQuestion(question),
-  );
-
-const figuresSaid = "(?:dati|numeri|cifre|importi|total[ei]|conti|calcol\\w+|registrazioni|contabilita|prima nota)";
-const rightOrNot = "(?:corrett|giust|affidabil|attendibil|sbagliat|esatt|errat|quadra|ver[oiae]\\b)\\w*";
-const isWhetherRight = new RegExp(
-  `^(?:\\w{1,3} )?${figuresSaid}\\b(?: \\w+){0,4} (?:(?:e|sono) )?(?:tutt[oi] )?${rightOrNot}$`,
-);
-/** "Mi posso fidare dei conti?", "controlla i dati di Rossi", "ci sono anomalie?" */
-const isToBeChecked = new RegExp(
-  `^(?:ma )?(?:mi (?:posso )?fid\\w+|(?:verifica|controlla)(?:mi)?)(?: \\w+){0,2} ${figuresSaid}\\b(?! (?:anagraf|bancari|di contatto))|\\banomali[ae]\\b|^non (?:mi )?torna(?:no)? (?:i |il |le )?${figuresSaid}\\b`,
-);
-const isOfFigures = new RegExp(`\\b${figuresSaid}\\b`);
-const isOfTruth = new RegExp(`\\b(?:${rightOrNot}|error\\w*)\\b`);
-
-/** What is understood as something else is so, unless it says nothing but that. */
-export function asksForCheck(question: string, isUnderstood: boolean): boolean {
-  const asked = normalizeQuestion(question);
-  if (isWhetherRight.test(asked) || isToBeChecked.test(asked)) return true;
-  if (isUnderstood) return false;
-  return (
-    isOfFigures.test(asked) && isOfTruth.test(asked) && !/^(?:come|dove|chi|perche|posso|quando|cosa)\b/.test(asked)
-  );
+function isOfCheck(asked: Asked, { question }: Setting): boolean {
+  return asked.is === "section" && asked.section === ofFigures && !asksWhence(question);
 }
 
 async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {
@@ -260,9 +240,9 @@ async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {
   }
   if (asked.is === "section") {
     const sections = await allSections(installation);
+    if (isOfCheck(asked, setting))
+      return { text: dataQuality(context), named: namedIn(flawsIn(context)), actions: [], isComplete: true };
     const section = textOf(asked.section, sections, context, asked.about?.document);
-    if (section.id === ofFigures && !asksWhence(question))
-      return { text: dataQuality(context), named: {}, actions: [], isComplete: false };
     const { isLike } = await loadLanguage(installation);
     const told = tellSection(section, { ...asked, question, isLike }, context);
     const own = told.text.includes(nothingMore) && tellOwnFigures(section, { ...asked, question }, context);

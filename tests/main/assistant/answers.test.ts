@@ -369,6 +369,16 @@ test.each<[userId: string, intent: OperationalIntent, situation: RegExp]>([
   expect(textsOf(intent, contextOf(firmOn("2026-05-15"), userId, "alfa"))[0]).toMatch(situation);
 });
 
+test("who doesn't see the journal hears all the same which of his invoices are wrong", () => {
+  const firm = firmOn("2026-05-15");
+  const twice = firm.invoices.filter(({ id }) => id === "alfa-passiva-3").map((one) => ({ ...one, id: "again" }));
+  const { text } = everydayAnswer(
+    "prima_nota_non_quadrata",
+    contextOf({ ...firm, invoices: [...firm.invoices, ...twice] }, "manager"),
+  );
+  expect(text).toMatch(/\n- Fattura 3\/2026 .* forse doppia di Fattura 3\/2026 [^\n]*$/);
+});
+
 test("where one works is told to everybody", () => {
   const context = contextOf(firmOn("2026-05-15"), "manager");
   const told = (connected: boolean) => everydayAnswer("core_sync", { ...context, core: { connected } }).text;

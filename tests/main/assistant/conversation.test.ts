@@ -33,6 +33,20 @@ test("an invoice is looked for among those of who is named: many have the same n
   expect(await beginningOf("la fattura 3 di Beta è stata pagata?")).toBe("Già pagata. Fattura 3");
 });
 
+test("a figure that is doubted is told again with what may change it, and a check goes on to another client", async () => {
+  const firm = firmOn("2026-05-15");
+  const unposted = ({ id }: { id: string }) => id === "alfa-attiva-4";
+  const invoices = firm.invoices.map((one) => (unposted(one) ? { ...one, accountingMovementId: undefined } : one));
+  const app = application({ ...firm, invoices });
+  const ask = async (question: string) =>
+    (await app.command("partner", "ai.ask", { question })).content.replaceAll("\u00a0", " ");
+  const told = await ask("Quanto ha fatturato Alfa ad aprile?");
+  const flaw = "- Fattura 4/2026 del 10/04/2026 non ancora registrata in contabilità, Cliente di alfa, 1.220,00 €";
+  expect(await ask("il totale è giusto?")).toBe(`Dai dati che ci sono risulta:\n${told}\nDa controllare:\n${flaw}`);
+  expect(await ask("i numeri di Alfa sono affidabili?")).toContain(`per Alfa S.r.l.\nDa controllare:\n${flaw}\n`);
+  expect(await ask("e quelli di Beta?")).toMatch(/^Risposta: controlli qualita dati per Beta S\.n\.c\.\nNumeri/);
+});
+
 test("a supplier's bill is known by the end of its number", async () => {
   const firm = firmOn("2026-05-15");
   const numbered = firm.invoices.map((one) => (one.id === "alfa-passiva-3" ? { ...one, number: "C0140" } : one));

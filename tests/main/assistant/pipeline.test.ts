@@ -1,8 +1,9 @@
 import { expect, test, vi } from "vitest";
 import { allSections } from "../../../main/services/assistant/knowledge/guidance";
-import { answerAll, asksForCheck } from "../../../main/services/assistant/pipeline";
+import { answerAll } from "../../../main/services/assistant/pipeline";
 import type { Query } from "../../../main/services/assistant/query";
 import type { Asked } from "../../../main/services/assistant/reading/asked";
+import { asksForCheck } from "../../../main/services/assistant/reading/trust";
 import { contextOf } from "../../support/assistant";
 import { firmOn } from "../../support/firm";
 import { startModelServer } from "../../support/model-server";
@@ -229,6 +230,9 @@ test.each([
   ["ci sono anomalie?", true],
   ["il totale che mi hai dato è giusto?", true],
   ["non mi tornano i conti", true],
+  ["i conti di Alfa tornano?", true],
+  ["c'è qualche errore nelle registrazioni?", true],
+  ["come correggo un errore nelle registrazioni?", false],
   ["controlla se ho pagato l'IVA", false],
   ["i conti di aprile come vanno?", false],
 ])("%s", (question, isOfCheck) => {

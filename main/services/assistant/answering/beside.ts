@@ -1,6 +1,5 @@
 import { monthsAfter, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
-import { ascending, groupBy } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
@@ -9,6 +8,7 @@ import { isWithin, matchingRows } from "../executor/matching";
 import { run } from "../executor/run";
 import { isLate, lateCostOf } from "../executor/worth";
 import { billedFor, ever, incomeTaxes, isEver, type Period, type Query, type Row } from "../query";
+import { doublesAmong } from "../rows/flaws";
 import { formatIsoDate } from "../text";
 import { fixedContributions } from "../writer/contributions";
 import { earnedBeforeTaxes, flatRateTaxes } from "../writer/flat-rate";
@@ -93,31 +93,20 @@ export function withOtherDues(told: Told, { query }: Found, rowsOf: RowsOf, cont
   return lines.length > 0 ? { ...told, text: [told.text, "Scadono anche:", ...lines].join("\n") } : told;
 }
 
-/**
- * Of two bills with the same supplier, day and amount one may be the other, entered twice: nobody should pay both. The open
- * one is named, else the later; of bills that are paid only whoever names somebody hears it.
- */
+/** "Quella aperta la pago?" Nobody should pay a double; of bills that are paid only whoever names somebody hears it. */
 export function withDoubles(told: Told, { query, rows }: Found, rowsOf: RowsOf): Told {
   const isNamed = (query.only?.party ?? query.only?.document) !== undefined;
   const said = new Set(rows.flatMap(({ rows: kind, documentId }) => (kind !== "sales" && documentId) || []));
   const parties = new Set(rows.map(({ partyId }) => partyId));
-  const isOfThem = ({ documentId, partyId, isApart, total }: Row) =>
-    documentId !== undefined && parties.has(partyId) && !isApart && total > 0;
-  const bills = said.size > 0 ? (rowsOf("purchases") ?? []).filter(isOfThem) : [];
-  const alike = groupBy(bills, ({ companyId, partyId, date, total }) => [companyId, partyId, date, total].join());
-  const lines = [...alike.values()].flatMap((same) => {
-    const [first, ...others] = same.toSorted(
-      ascending(
-        (row) => (isOpen(row) ? 1 : 0),
-        ({ title }) => title,
-      ),
-    );
-    const isTold = same.some(({ id }) => said.has(id));
-    const paid = first!.paidDate ? `, già pagata il ${formatIsoDate(first!.paidDate)}` : "";
-    return others
-      .filter((row) => (isNamed ? isTold : isOpen(row) && said.has(row.id)))
-      .map(({ title }) => `Forse doppia: ${title} ha fornitore, data e importo di ${first!.title}${paid}.`);
-  });
+  const bills = said.size > 0 ? (rowsOf("purchases") ?? []).filter(({ partyId }) => parties.has(partyId)) : [];
+  const lines = doublesAmong(bills)
+    .filter(({ double, first }) =>
+      isNamed ? said.has(double.id) || said.has(first.id) : isOpen(double) && said.has(double.id),
+    )
+    .map(({ double, first }) => {
+      const paid = first.paidDate ? `, già pagata il ${formatIsoDate(first.paidDate)}` : "";
+      return `Forse doppia: ${double.title} ha fornitore, data e importo di ${first.title}${paid}.`;
+    });
   return lines.length > 0 ? { ...told, text: [told.text, ...lines].join("\n") } : told;
 }
 

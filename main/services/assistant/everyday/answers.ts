@@ -4,6 +4,7 @@ import type { AiContext } from "../context";
 import { speaksOf } from "../executor/matching";
 import type { Row } from "../query";
 import { hasModule } from "../roles";
+import { flawsIn } from "../rows/flaws";
 import { listOf, rowLine } from "../writer/rows";
 import { namedIn, type Told } from "../writer/told";
 import { balanceParts, bankParts, journalParts, marginParts } from "./books";
@@ -56,7 +57,7 @@ const answers: Record<OperationalIntent, Answer> = {
   f24_senza_quietanza: { parts: receiptParts, area: ["F24", uses("cash")] },
   movimento_banca_riconciliazione: bank,
   movimento_banca_non_riconciliato: bank,
-  prima_nota_non_quadrata: { parts: journalParts, area: ["prima nota", uses("contabilita")] },
+  prima_nota_non_quadrata: { parts: journalParts, area: ["prima nota", uses("contabilita"), flawsIn] },
   iva_da_controllare: { parts: vatParts, area: ["IVA e scadenze", uses("iva", "cash")] },
   scadenza_fiscale: { parts: deadlineParts, area: ["scadenze fiscali", uses("studio", "iva", "cash")] },
   ravvedimento_operoso: { parts: latePaymentParts },

@@ -16,6 +16,8 @@ export type Asked =
       unread?: string[];
       /** What no document says: "quanto ho venduto in contanti?" The rest is told. */
       untold?: string[];
+      /** "Sei sicuro?" It was told just before: now with what it rests on. */
+      isDoubted?: true;
       /** Where it is hardly likelier than something else: what that is, if anything. It is looked for only if it is told. */
       doubt?: () => Asked[];
     }
@@ -53,4 +55,14 @@ export function offersOf(asked: Asked): Asked[] {
   if (asked.is === "unsure") return asked.understood ? [{ is: "query", query: asked.understood }] : [];
   const { doubt, ...first } = asked;
   return doubt ? [first, ...doubt()] : [];
+}
+
+/** That something isn't in the data may be said of anything. */
+export function isUnderstood(asked: Asked): boolean {
+  const isText = asked.is === "section" && !asked.isGuess && !asked.section.startsWith("limiti-responsabilita/");
+  return asked.is === "query" || (isText && !isOrder(asked));
+}
+
+export function isOrder(asked: Asked | undefined): boolean {
+  return asked?.is === "section" && !asked.isGuess && asked.isOrder === true;
 }

@@ -3,7 +3,7 @@ import { descending } from "../../../../shared/lists";
 import { remembered } from "../../../../shared/remember";
 import { ever, otherSide, type Period, type Query, type QueryFilter, type RowKind, times } from "../query";
 import { countingArrears, withoutArrears } from "./arrears";
-import { type Asked, type Exchange, offersOf } from "./asked";
+import { type Asked, type Exchange, isUnderstood, offersOf } from "./asked";
 import { featuresOf, rowsOf } from "./features";
 import { type Language, notInData } from "./language";
 import { isMark, isTime } from "./names";
@@ -24,6 +24,7 @@ import { monthsOf, moved } from "./periods";
 import { isFirm, type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { nothing, type Spoken, spokenAfter, together } from "./spoken";
 import { thingsIn } from "./things";
+import { asksForCheck, doubtIn, ofFigures } from "./trust";
 import { plainText, withoutGreeting } from "./words";
 
 // From a question to what it asks for.
@@ -76,7 +77,20 @@ function readIn(question: string, spoken: Spoken, known: Known, language: Langua
   const chosen = offerChosen(plain, spoken);
   if (chosen) return { asked: chosen, text: spoken.text };
   const guesses = guess(language.net, featuresOf(sentence.words, isFirm(known), spoken));
-  return { asked: askedBy(sentence, guesses, spoken, known, language), text };
+  const asked = askedBy(sentence, guesses, spoken, known, language);
+  return { asked: ofTrust(question, sentence, asked, spoken) ?? asked, text };
+}
+
+/** "Sei sicuro?", "i numeri di Rossi sono affidabili?" - "e quelli di Bianchi?" */
+function ofTrust(question: string, sentence: Sentence, asked: Asked, spoken: Spoken): Asked | undefined {
+  const { companies, words } = sentence;
+  const isOfOther = words.some((word) => isTime(word) || isMark(word));
+  const doubted = isOfOther ? undefined : doubtIn(question, asked, spoken);
+  if (doubted) return doubted;
+  const isAgain = spoken.section === ofFigures && companies.length > 0 && ownWords(sentence).length === 0;
+  if (!isAgain && !asksForCheck(question, isUnderstood(asked))) return undefined;
+  const about = companies.length > 0 && { about: { company: companies.map(({ id }) => id) } };
+  return { is: "section", section: ofFigures, ...about };
 }
 
 /** The times that were spoken of, the latest first. Of "entro il 30" that is the 30th, and of "da sempre" none. */

@@ -8,8 +8,10 @@ import type { AiContext } from "../context";
 import { countOpenActiveInvoices, hasInvoiceTotalsMismatch, issuedInvoices, unclassifiedLines } from "../figures";
 import { openDeadlines } from "../open-work";
 import { hasModule } from "../roles";
+import { flawsIn } from "../rows/flaws";
 import { conciseAnswer } from "../text";
-import { auditSummaryLine, limitsLine, listLine, numbersLine, priorityLabel } from "./lines";
+import { listOf, rowLine } from "../writer/rows";
+import { auditSummaryLine, limitsLine, listLine, monthLine, numbersLine, priorityLabel } from "./lines";
 
 // Answers over the data of the companies.
 
@@ -45,9 +47,12 @@ export function dataQuality(context: AiContext): string {
   const { debit, credit } = journalSides(movements);
   const mismatched = invoices.filter(hasInvoiceTotalsMismatch).length;
   const open = countOpenActiveInvoices(invoices);
+  const flaws = listOf(flawsIn(context), (row) => rowLine(row, context));
   return conciseAnswer([
     closeSentence(`Risposta: controlli qualita dati per ${companyName}`),
+    ...(flaws.length > 0 ? ["Da controllare:", ...flaws] : []),
     numbersLine(context),
+    monthLine(context),
     seesJournal(context)
       ? `Quadratura prima nota: Dare ${formatEuro(debit)} / Avere ${formatEuro(credit)} - ${differs(debit, credit) ? "NON quadrata" : "quadrata"}.`
       : undefined,
@@ -102,6 +107,7 @@ export function priorities(context: AiContext): string {
     closeSentence(`Risposta: priorita operative per ${context.companyName}`),
     work.join("\n") || "Non risultano urgenze operative sul perimetro dati attuale.",
     numbersLine(context),
+    monthLine(context),
     auditSummaryLine(context),
     limitsLine(context, unclassified, received),
     "Azione: chiudi prima SDI/classificazioni, poi prima nota, poi margine.",

@@ -18,6 +18,11 @@ export function numbersLine({ kpis }: AiContext): string {
   return `Numeri: ricavi ${formatEuro(revenueMonth)}, costi ${formatEuro(costMonth)}, margine ${formatEuro(grossMargin)}, IVA stimata ${formatEuro(vatPayable)}.`;
 }
 
+/** A month's figures stand for no other time. */
+export function monthLine({ kpis }: AiContext): string {
+  return `Sono i numeri di un solo mese, ${kpis.periodLabel}.`;
+}
+
 export function auditSummaryLine({ auditReport }: AiContext): string {
   const { totals, score, issues } = auditReport;
   const status = totals.critical > 0 ? "critico" : totals.warning > 0 ? "da completare" : "buono";

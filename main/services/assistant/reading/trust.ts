@@ -1,0 +1,50 @@
+import { normalizeQuestion } from "../text";
+import { type Asked, isUnderstood } from "./asked";
+import type { Spoken } from "./spoken";
+
+// Whether the data are right, or the figure that was told just before.
+
+/** "I calcoli sono corretti?" is answered by checking them; where they come from, and of what day a rule is, by the text. */
+export const ofFigures = "limiti-responsabilita/Numeri, date e norme";
+const ofAnswers = "limiti-responsabilita/Che cosa può concludere Kelvo";
+
+export const asksWhence = (question: string) =>
+  /\b(?:norm[ae]|legg[ei]|aliquot[ae]|aggiornat\w*|dove|invent\w*|stim[ae]\w*|prend\w*)\b/.test(
+    normalizeQuestion(question),
+  );
+
+const figuresSaid = "(?:dati|numeri|cifre|importi|total[ei]|conti|calcol\\w+|registrazioni|contabilita|prima nota)";
+const rightOrNot =
+  "(?:corrett|giust|affidabil|attendibil|sbagliat|esatt|errat|quadra|torna(?:no)?\\b|ver[oiae]\\b)\\w*";
+const isWhetherRight = new RegExp(
+  `^(?:\\w{1,3} )?${figuresSaid}\\b(?: \\w+){0,4} (?:(?:e|sono) )?(?:tutt[oi] )?${rightOrNot}$`,
+);
+/** "Mi posso fidare dei conti?", "controlla i dati di Rossi", "ci sono anomalie?", "c'è qualche errore nelle registrazioni?" */
+const isToBeChecked = new RegExp(
+  `^(?:ma )?(?:mi (?:posso )?fid\\w+|(?:verifica|controlla)(?:mi)?)(?: \\w+){0,2} ${figuresSaid}\\b(?! (?:anagraf|bancari|di contatto))|\\banomali[ae]\\b|^non (?:mi )?torna(?:no)? (?:i |il |le )?${figuresSaid}\\b|\\b(?:c e|ci sono|ved[io]|trov[io]|risultano) (?:\\w+ )?error[ei] (?:ne\\w+|in|di|su\\w*) (?:\\w+ )?${figuresSaid}\\b`,
+);
+const isOfFigures = new RegExp(`\\b${figuresSaid}\\b`);
+const isOfTruth = new RegExp(`\\b(?:${rightOrNot}|error\\w*)\\b`);
+
+/** What is understood as something else is so, unless it says nothing but that. */
+export function asksForCheck(question: string, isRead: boolean): boolean {
+  const asked = normalizeQuestion(question);
+  if (isWhetherRight.test(asked) || isToBeChecked.test(asked)) return true;
+  if (isRead) return false;
+  return (
+    isOfFigures.test(asked) && isOfTruth.test(asked) && !/^(?:come|dove|chi|perche|posso|quando|cosa)\b/.test(asked)
+  );
+}
+
+/** "Il totale è giusto?", "posso fidarmi di questa cifra?", but not "qual è il totale giusto?" */
+const isOfThatFigure =
+  /^(?!.*\b(?:qual[ei]?|quant\w+|come|dove|chi|perche|quando)\b)(?=.*\b(?:cifra|totale|importo|numero|somma|risultato|calcolo|conto)\b(?! d\w* )).*\b(?:giust|buon|ver[oa]\b|esatt|corrett|affidabil|attendibil|sbagliat|sicur|fid)\w*/;
+
+/** "Sei sicuro?" after an answer from the data: the same is told again, with what it rests on. */
+export function doubtIn(question: string, asked: Asked, { asked: told }: Spoken): Asked | undefined {
+  if (told?.is !== "query") return undefined;
+  if (isOfThatFigure.test(normalizeQuestion(question))) return { ...told, isDoubted: true };
+  const isOfTrust = asked.is === "section" && (asked.section === ofAnswers || asked.section === ofFigures);
+  if (!isOfTrust || asksForCheck(question, isUnderstood(asked)) || asksWhence(question)) return undefined;
+  return { ...told, isDoubted: true, doubt: asked.doubt ?? told.doubt };
+}
