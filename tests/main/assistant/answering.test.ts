@@ -108,6 +108,12 @@ test.each<[question: string, day: string, companyId: string | undefined, query: 
     /: 132,00 € \(1 versamento\), già scaduti\.\n- Epsilon .*\nA parte, chi paga ogni tre mesi: Beta .*: da versare 399,96 €, entro il 18\/05\/2026; Gamma/,
   ],
   [
+    "Perché Beta non paga il 16 aprile?",
+    ...(["2026-04-10", "beta"] as const),
+    { ...open, ask: "why", only: { kind: ["iva"] }, ...during("2026-04-16", "2026-04-16", "due") },
+    /^Paga l'IVA ogni tre mesi\. IVA 1° trimestre 2026: da versare 399,96 €, entro il 18\/05\/2026\.$/,
+  ],
+  [
     "Se sistemo tutto il 18 maggio?",
     ...(["2026-04-20", "epsilon"] as const),
     { ...late, value: "lateCost", paidOn: "2026-05-18", only: { kind: ["iva"] } },

@@ -132,8 +132,12 @@ function mattersIn(sentence: Sentence, { query }: Spoken, things: readonly strin
 const leftOut =
   /\b(?:senza|tranne|salvo|eccetto|meno|tolt\w|togl\w+|esclu\w+|parte|oltre|fuori|non|altr\w|se|mettiamo)\b/;
 
-/** "Quindi nessuno mi deve niente?" is asked of all, whoever was spoken of. */
-const anybody = /\b(?:nessuno|qualcuno|qualcun altro|chiunque)\b/;
+/**
+ * "Quindi nessuno mi deve niente?" is asked of all, whoever was spoken of; "c'è qualcuno indietro coi versamenti?" of all
+ * clients of a firm.
+ */
+const anybody = /\b(?:nessuno|qualcuno|qualcun altr[oa]|chiunque)\b/;
+const ofClients = /^(?:taxes|requests|work)\//;
 
 /** The values that the parts of a query may have after a question. */
 export function valuesIn(sentence: Sentence, spoken: Spoken, known: Known, { things }: Pick<Lexicon, "things">) {
@@ -228,7 +232,8 @@ export function choicesFor(
   const isOfAnybody = anybody.test(sentence.plain);
   /** Who is named is meant, and nobody who was spoken of before. */
   const named = (part: "party" | "company" | "document") => {
-    const all = among(part, isOfAnybody && part === "party" ? { said: values.party.said } : values[part]);
+    const isOfAll = isOfAnybody && (part === "party" || (part === "company" && ofClients.test(what.label)));
+    const all = among(part, isOfAll ? { said: values[part].said } : values[part]);
     if (!values[part].said) return all;
     return all.filter(({ label }) => label === (isExcept && part === "party" ? "none" : "said"));
   };
