@@ -1986,6 +1986,7 @@ test("what is to be paid or to come in falls due in the month to come, and in no
   const query = (asked: Asked[]) => (asked[0]?.is === "query" ? asked[0].query : undefined);
   expect(query(await read(["Quanta IVA pago a gennaio?"]))).toMatchObject({ rows: ["taxes"], time: inJanuary });
   expect(query(await read(["Quanto dovrò versare di IVA a gennaio?"]))).toMatchObject({ time: inJanuary });
+  expect(query(await read(["Quanta IVA pago ad agosto?"]))?.time?.periods).toEqual(during("2027-08-01", "2027-08-31"));
   expect(query(await read(["Quanto incasso a dicembre?"]))).toMatchObject({ rows: ["sales"], time: inDecember });
   expect(query(await read(["Quanto ho incassato a dicembre?"]))).toMatchObject({
     rows: ["collections"],
@@ -2053,6 +2054,8 @@ test("'nobody' is asked of all, and of each client of a firm the same as of the 
   const debts = query(await read(["Locanda Belvedere mi deve soldi?", "Quindi nessuno mi deve niente?"]));
   expect(debts).toMatchObject({ rows: ["sales"] });
   expect(debts?.only?.party).toBeUndefined();
+  const ofClient = ["Ambulatorio Ferri ha pagato l'IVA?", "C'è qualcuno in ritardo con l'IVA?"];
+  expect(query(await read(ofClient, firm))?.only?.company).toBeUndefined();
   // Whoever has paid none is asked about all the same.
   const known = { ...firm, hasNothing: ({ only }: Query) => only?.company?.includes("farm") === true };
   const advance = await read(["Ambulatorio Ferri ha versato l'acconto IVA?", "E Agricola Montebello?"], known);

@@ -390,7 +390,8 @@ export const isMoving = new RegExp(
 const isPaying = new RegExp(`\\b(?:pag|vers|sald)(?:h?i|o|a|h?iamo|ano|${will})\\b`);
 
 /** "Quanta IVA paga a marzo?", "incassi di marzo?" in February: that is what falls due then, and no March that is over. */
-function toCome(query: Query, { past, due, plain }: Sentence): Query {
+function toCome(query: Query, sentence: Sentence): Query {
+  const { past, plain } = sentence;
   const { rows, state, value, time, only } = query;
   const [kind, ...others] = rows;
   const isMoved = (kind === "payments" || kind === "collections") && !state;
@@ -400,7 +401,8 @@ function toCome(query: Query, { past, due, plain }: Sentence): Query {
   const isToPayTax = isPaying.test(plain) || hasToPay.test(plain);
   const isTaxThen = kind === "taxes" && (!state || state === "open") && /^ad?$/.test(past?.preposition ?? "");
   const today = todayUtc();
-  const [next, last] = [due?.period.from ?? "", past?.period.to ?? ""];
+  const periods = comingTimes(sentence);
+  const [next, last] = [periods[0]?.from ?? "", past?.period.to ?? ""];
   const isOfMoney = others.length === 0 && !value && (isMoved || isPaid || isToPay || (isTaxThen && isToPayTax));
   if (!isOfMoney || !time || time.by === "standing" || next <= today || wasMoved.test(plain)) return query;
   // Without a verb it is the nearer one.
@@ -410,8 +412,16 @@ function toCome(query: Query, { past, due, plain }: Sentence): Query {
     : only?.party || only?.matter
       ? ["purchases"]
       : ["purchases", "taxes"];
-  const moved: Partial<Record<RowKind, RowKind[]>> = { collections: ["sales"], payments: ofPayments };
-  return { ...query, rows: moved[kind!] ?? rows, state: "open", time: { periods: periodsOf(due!), by: "due" } };
+  const owed: Partial<Record<RowKind, RowKind[]>> = { collections: ["sales"], payments: ofPayments };
+  return { ...query, rows: owed[kind!] ?? rows, state: "open", time: { periods, by: "due" } };
+}
+
+/** "Che tasse pago a dicembre?" What fell due in the last one may still be late, but in March the next one is meant. */
+function comingTimes({ due, plain }: Sentence): Period[] {
+  const periods = due ? periodsOf(due) : [];
+  const isOfOther = /\b(?:ancora|anno|20\d\d)\b/.test(plain) || !/^ad?$/.test(due?.preposition ?? "");
+  const isOver = periods.every(({ to }) => daysBetween(to, todayUtc()) > 60);
+  return isOver && !isOfOther ? periods.map((period) => moved(period, 12)) : periods;
 }
 
 /** "Gli ultimi incassi" are these. */
