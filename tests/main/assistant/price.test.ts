@@ -63,6 +63,12 @@ test.each<[asked: string, query: Query, amounts: Amounts, begins: string]>([
   ],
   ["quant'è al mese?", { ...rent, ask: "average", per: "month" }, raised, "2.550,00 € a trimestre da gennaio 2026"],
   ["è aumentato?", risen, raised, "150,00 € di più a trimestre (+6,3%) da gennaio 2026: 2.550,00 €, prima 2.400,00 €"],
+  [
+    "e in un anno quanto fa in più?",
+    risen,
+    raised,
+    "150,00 € di più a trimestre (+6,3%) da gennaio 2026: 2.550,00 €, prima 2.400,00 €. In un anno 600,00 € di più.",
+  ],
   ["e al mese?", { ...rent, ask: "average", per: "month" }, raised, "850,00 € al mese. Acquisti e spese, "],
   [
     "quant'è la bolletta?",

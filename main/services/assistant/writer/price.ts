@@ -104,7 +104,9 @@ export function steadyChange(regular: Regular, isOfLastYear: boolean): string | 
     ? `, senza IVA; con IVA ${formatEuro(price.total)}, prima ${formatEuro(then.total)}`
     : "";
   const amounts = `${formatEuro(price.net)}, prima ${formatEuro(then.net)}`;
-  return `${differenceText(price.net, then.net, unit)} ${since}: ${amounts}${withVat}`;
+  const more = formatEuro(Math.abs(roundMoney(((price.net - then.net) * 12) / every)));
+  const inAYear = every < yearly ? `. In un anno ${more} di ${price.net > then.net ? "più" : "meno"}` : "";
+  return `${differenceText(price.net, then.net, unit)} ${since}: ${amounts}${withVat}${inAYear}`;
 }
 
 /** Electricity costs something else each time: the last bill is held against that of a year before, and the one before it. */
