@@ -73,6 +73,17 @@ test.each<[question: string, day: string, companyId: string | undefined, query: 
     { ...paid, only: { kind: ["inps"] }, ...during("2026-01-01", "2026-12-31") },
     /^Nessun versamento registrato\. Da versare, INPS.*\nCon le cifre del 2026/s,
   ],
+  [
+    "Perché non paga l'IVA il 16 ottobre?",
+    ...(["2026-10-10", "beta"] as const),
+    {
+      rows: ["taxes"],
+      ask: "why",
+      only: { kind: ["iva"], company: ["beta"] },
+      ...during("2026-10-16", "2026-10-16", "due"),
+    },
+    /^Beta .* versa l'IVA ogni trimestre\. 16\/11\/2026/,
+  ],
   // The calendar of the next year is known before it begins.
   [
     "Scadenze fiscali di febbraio",
@@ -106,12 +117,6 @@ test.each<[question: string, day: string, companyId: string | undefined, query: 
     ...(["2026-04-20", undefined] as const),
     { ...open, only: { kind: ["iva"] }, per: "company", ...during("2026-03-01", "2026-03-31", "taxPeriod") },
     /: 132,00 € \(1 versamento\), già scaduti\.\n- Epsilon .*\nA parte, chi paga ogni tre mesi: Beta .*: da versare 399,96 €, entro il 18\/05\/2026; Gamma/,
-  ],
-  [
-    "Perché Beta non paga il 16 aprile?",
-    ...(["2026-04-10", "beta"] as const),
-    { ...open, ask: "why", only: { kind: ["iva"] }, ...during("2026-04-16", "2026-04-16", "due") },
-    /^Paga l'IVA ogni tre mesi\. IVA 1° trimestre 2026: da versare 399,96 €, entro il 18\/05\/2026\.$/,
   ],
   [
     "Se sistemo tutto il 18 maggio?",

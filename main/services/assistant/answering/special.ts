@@ -1,3 +1,4 @@
+import { vatPeriodicityOf } from "../../../../shared/companies";
 import { latest, monthLabel, monthsAfter, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { descending } from "../../../../shared/lists";
@@ -27,6 +28,19 @@ export function balanceDay(query: Query): Told | undefined {
   const day = formatIsoDate(taxDueDate(`${year}-06-30`));
   const text = `${day}: saldo del ${year - 1}, con il primo acconto del ${year}. L'importo lo dice la dichiarazione.`;
   return { text, named: {}, actions: [] };
+}
+
+/** "Come mai la Conti non paga l'IVA venerdì anche lei?" Whoever pays by quarter has another day. */
+export function otherVatDay(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+  const { rows, ask, only, time } = query;
+  const [company, ...others] = (only?.company ?? []).map((id) => context.companies.get(id));
+  const isOfVat = rows.join() === "taxes" && (only?.kind ?? ["iva"]).join() === "iva";
+  if (ask !== "why" || !isOfVat || time?.by !== "due" || !company || others.length > 0) return undefined;
+  const own: Query = { rows, only: { ...only, kind: ["iva"] }, state: "open", ask: "when" };
+  if (company.accountingRegime === "forfettario" || run({ ...own, time }, rowsOf).rows.length > 0) return undefined;
+  const rhythm = vatPeriodicityOf(company, time.periods[0]!.to) === "trimestrale" ? "ogni trimestre" : "ogni mese";
+  const next = tell(run(own, rowsOf), context);
+  return { ...next, text: `${companyName(company.id, context)} versa l'IVA ${rhythm}. ${next.text}` };
 }
 
 /**
