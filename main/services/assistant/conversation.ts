@@ -32,7 +32,7 @@ import { stemOf } from "./executor/matching";
 import { isOfWeather, isPastime, outsideScope, talkWithin } from "./guards";
 import { readQuotes } from "./knowledge/quotes";
 import { answerAll, answerEveryday, answerTalk, answerWithoutData, refusal, type Setting } from "./pipeline";
-import { type Asked, isOrder, isUnderstood } from "./reading/asked";
+import { type Asked, type Exchange, isOrder, isUnderstood } from "./reading/asked";
 import { loadLanguage } from "./reading/language";
 import type { Known } from "./reading/sentence";
 import { ofFigures } from "./reading/trust";
@@ -91,7 +91,7 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   const { parties, companies, documents } = namedBy(question, known, language);
   // A client of the firm has everyday questions, too; whoever names anybody else asks for him.
   const isEveryday = parties.length + documents.length === 0 && companies.length < 2;
-  const isPart = earlier.length > 0 && goesOn(question);
+  const isPart = earlier.length > 0 && (goesOn(question) || isOfRefused(question, earlier.at(-1)!));
   const intent = isEveryday && !isPart ? everydayQuestion(question, companies[0]?.ragioneSociale) : undefined;
   if (intent) return answerOn(companies[0], setting, (own) => answerEveryday(intent, own));
 
@@ -113,6 +113,15 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   }
   return answerOn(namedClient(asked, data), { ...setting, isAmbiguous: reason === "ambiguous" }, (own) =>
     answerAll(asked, own),
+  );
+}
+
+/** "La fattura è stata scartata." - "cosa devo fare adesso?" is asked of that one, and of no day's work. */
+function isOfRefused(question: string, { named }: Exchange): boolean {
+  const isOfOne = named?.document?.length === 1 && named.state?.includes("refused");
+  return (
+    isOfOne === true &&
+    /\b(?:che|cosa) (?:devo|dobbiamo|posso) fare(?: adesso| ora)?$/.test(normalizeQuestion(question))
   );
 }
 

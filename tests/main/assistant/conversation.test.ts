@@ -47,6 +47,18 @@ test("a figure that is doubted is told again with what may change it, and a chec
   expect(await ask("e quelli di Beta?")).toMatch(/^Risposta: controlli qualita dati per Beta S\.n\.c\.\nNumeri/);
 });
 
+test("after an invoice that was refused 'cosa devo fare adesso?' is asked of that one, else of the day's work", async () => {
+  const firm = firmOn("2026-05-15");
+  const invoices = firm.invoices.map((one) =>
+    one.id === "alfa-attiva-3" ? { ...one, state: "scartata" as const } : one,
+  );
+  const app = application({ ...firm, invoices });
+  const ask = async (question: string) => (await app.command("partner", "ai.ask", { question })).content;
+  expect(await ask("cosa devo fare adesso?")).toMatch(/Situazione: /);
+  await ask("la fattura 3 di Alfa è arrivata?");
+  expect(await ask("cosa devo fare adesso?")).toMatch(/Fattura scartata:/);
+});
+
 test("a supplier's bill is known by the end of its number", async () => {
   const firm = firmOn("2026-05-15");
   const numbered = firm.invoices.map((one) => (one.id === "alfa-passiva-3" ? { ...one, number: "C0140" } : one));
