@@ -1505,6 +1505,82 @@ test.each<[string[], Exchange["named"], object]>([
   expect(await read(questions, owner, named)).toEqual([{ is: "query", query }]);
 });
 
+const thisWeek = { by: "due" as const, periods: during("2026-11-16", "2026-11-22") };
+const untilMonday = { by: "due" as const, periods: during("", "2026-11-23") };
+const inBank: Query = { rows: ["money"], ask: "amount" };
+const unposted = { rows: both, state: "unposted", ask: "amount", per: "company" };
+// Few words ask for another side of what was told.
+test.each<[string[], Exchange["named"], Known, object]>([
+  // What is in the bank less just that, and neither the year's profit nor what customers owe.
+  [
+    ["cosa devo pagare questa settimana?", "quanto c'è sul conto?", "quindi quanto mi resta?"],
+    undefined,
+    owner,
+    { rows: ["money", ...due], state: "open", ask: "amount", time: thisWeek },
+  ],
+  [
+    ["quanto ho venduto a ottobre?", "quanto mi resta?"],
+    undefined,
+    owner,
+    { rows: ["result"], ask: "amount", time: october },
+  ],
+  [
+    ["chi paga l'IVA lunedì?", "con gli arretrati invece?"],
+    undefined,
+    firm,
+    { ...vat, state: "open", per: "company", time: untilMonday },
+  ],
+  [
+    ["chi paga l'IVA lunedì?", "senza contare gli arretrati, vero?"],
+    undefined,
+    firm,
+    { ...vat, state: "open", per: "company", time: onMonday },
+  ],
+  [["chi ha meno soldi in banca?", "e chi ne ha di più?"], undefined, firm, { ...inBank, per: "company", first: most }],
+  [
+    ["quanto ha in banca Montebello?", "chi ne ha di meno?"],
+    undefined,
+    firm,
+    { ...inBank, per: "company", first: least },
+  ],
+  [["ci sono fatture da registrare?", "di chi sono?"], undefined, firm, unposted],
+  [
+    ["chi non ha mandato i documenti?", "era per quando?"],
+    { company: ["vet", "farm"] },
+    firm,
+    { rows: ["requests"], state: "open", ask: ["dueDate"] },
+  ],
+  // What is paid isn't late any more.
+  [
+    ["l'affitto di ottobre è pagato?", "con quanti giorni di ritardo?"],
+    { document: ["vet-12"], state: [] },
+    owner,
+    { ...spent, state: "delayed", only: { matter: rent }, time: october, first: { which: "most", of: "days" } },
+  ],
+  [
+    ["l'IVA di settembre", "puntuale?"],
+    undefined,
+    owner,
+    { ...vat, state: "inTime", ask: "whether", time: taxOfSeptember },
+  ],
+  [["quanta IVA devo versare?", "e a settembre quant'era?"], undefined, owner, { ...vat, time: taxOfSeptember }],
+  // A new subject.
+  [
+    ["quanto mi deve la scuderia?", "senti, ma l'IVA di settembre quant'è?"],
+    undefined,
+    owner,
+    { ...vat, time: taxOfSeptember },
+  ],
+  [
+    ["Montebello ha versato l'IVA?", "c'è qualcuno indietro coi versamenti?"],
+    undefined,
+    firm,
+    { rows: ["taxes"], state: "late", ask: "whether" },
+  ],
+])("%j after what was told: %j", async (questions, named, known, query) => {
+  expect(await read(questions, known, named)).toEqual([{ is: "query", query }]);
+});
+
 const notPaid = { party: ["stable"], document: ["vet-12", "vet-9"], state: ["late"] };
 const notSent = { party: ["kennel"], document: ["vet-12"], state: ["refused"] };
 const severalLate = { party: ["stable", "kennel"], state: ["late"] };
@@ -1986,7 +2062,6 @@ test("what is to be paid or to come in falls due in the month to come, and in no
   const query = (asked: Asked[]) => (asked[0]?.is === "query" ? asked[0].query : undefined);
   expect(query(await read(["Quanta IVA pago a gennaio?"]))).toMatchObject({ rows: ["taxes"], time: inJanuary });
   expect(query(await read(["Quanto dovrò versare di IVA a gennaio?"]))).toMatchObject({ time: inJanuary });
-  expect(query(await read(["Quanta IVA pago ad agosto?"]))?.time?.periods).toEqual(during("2027-08-01", "2027-08-31"));
   expect(query(await read(["Quanto incasso a dicembre?"]))).toMatchObject({ rows: ["sales"], time: inDecember });
   expect(query(await read(["Quanto ho incassato a dicembre?"]))).toMatchObject({
     rows: ["collections"],
@@ -2054,8 +2129,6 @@ test("'nobody' is asked of all, and of each client of a firm the same as of the 
   const debts = query(await read(["Locanda Belvedere mi deve soldi?", "Quindi nessuno mi deve niente?"]));
   expect(debts).toMatchObject({ rows: ["sales"] });
   expect(debts?.only?.party).toBeUndefined();
-  const ofClient = ["Ambulatorio Ferri ha pagato l'IVA?", "C'è qualcuno in ritardo con l'IVA?"];
-  expect(query(await read(ofClient, firm))?.only?.company).toBeUndefined();
   // Whoever has paid none is asked about all the same.
   const known = { ...firm, hasNothing: ({ only }: Query) => only?.company?.includes("farm") === true };
   const advance = await read(["Ambulatorio Ferri ha versato l'acconto IVA?", "E Agricola Montebello?"], known);

@@ -52,20 +52,6 @@ const ofVatAdvance: Instead = ({ only, state }, { told, context }) => {
   return text ? { ...told, text, isEmpty: false } : undefined;
 };
 
-/** "Perché Rossi non paga l'IVA venerdì anche lui?" Whoever pays every three months does so later. */
-const ofQuarter: Instead = (query, { told, rowsOf, context }) => {
-  const isAsked = query.ask === "why" && query.rows.join() === "taxes" && query.time;
-  const [row, ...others] = isAsked ? (run(query, rowsOf).nearest ?? []) : [];
-  const { from, to } = row?.taxPeriod ?? { from: "", to: "" };
-  if (!row?.kind.includes("iva") || others.length > 0 || from.slice(0, 7) === to.slice(0, 7)) return undefined;
-  return {
-    ...told,
-    text: `Paga l'IVA ogni tre mesi. ${rowLine(row, context)}.`,
-    named: namedIn([row]),
-    isEmpty: false,
-  };
-};
-
 /** "Siamo a debito o a credito di IVA?" */
 const ofDebt: Instead = (query, { rowsOf, answer }) => {
   if (query.value !== "credit") return undefined;
@@ -193,7 +179,6 @@ export const insteadOfNothing: readonly Instead[] = [
   asVerdict,
   ofPapers,
   ofVatAdvance,
-  ofQuarter,
   ofDebt,
   ofMeant,
   ofPaidTax,

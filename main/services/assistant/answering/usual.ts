@@ -144,15 +144,16 @@ function ofDecember(query: Query): Query {
 function ofIncomeTax(query: Query, { companies }: AiContext): Query {
   const { rows, only = {}, time } = query;
   const [company, ...others] = only.company ?? [...companies.keys()];
-  const isOnIncome =
-    only.kind?.some((kind) => incomeTaxes.includes(kind)) ?? /^(?:acconto|secondo)$/.test(only.matter?.[0] ?? "");
-  if (rows.join() !== "taxes" || !isOnIncome) return query;
-  const own: Kind = paysCorporateTax(companies.get(company!)) ? "ires" : "irpef";
-  const isOfOne = only.kind && others.length === 0;
-  const kind = isOfOne && [...new Set(only.kind!.map((one) => (one === "irap" ? one : own)))];
-  const lastDay = (to: string) => (time?.by === "due" && to.endsWith("-11-30") ? taxDueDate(to) : to);
-  const periods = time?.periods.map(({ from, to }) => ({ from, to: lastDay(to) }));
-  return { ...query, ...(kind && { only: { ...only, kind } }), ...(time && { time: { ...time, periods: periods! } }) };
+  const isOfIncome = rows.join() === "taxes" && only.kind?.some((kind) => incomeTaxes.includes(kind));
+  if (!isOfIncome || !company || others.length > 0) return query;
+  const own: Kind = paysCorporateTax(companies.get(company)) ? "ires" : "irpef";
+  const kind = only.kind!.map((one) => (one === "ires" || one === "irpef" ? own : one));
+  const periods = time?.periods.map(({ from, to }) => ({ from, to: to.endsWith("-11-30") ? taxDueDate(to) : to }));
+  return {
+    ...query,
+    only: { ...only, kind: [...new Set(kind)] },
+    ...(time && { time: time.by === "due" ? { ...time, periods: periods! } : time }),
+  };
 }
 
 /** What was paid of taxes in a time is told by the payments: December's advance is one of that year. */

@@ -132,12 +132,11 @@ function mattersIn(sentence: Sentence, { query }: Spoken, things: readonly strin
 const leftOut =
   /\b(?:senza|tranne|salvo|eccetto|meno|tolt\w|togl\w+|esclu\w+|parte|oltre|fuori|non|altr\w|se|mettiamo)\b/;
 
-/**
- * "Quindi nessuno mi deve niente?" is asked of all, whoever was spoken of; "c'è qualcuno indietro coi versamenti?" of all
- * clients of a firm.
- */
-const anybody = /\b(?:nessuno|qualcuno|qualcun altr[oa]|chiunque)\b/;
-const ofClients = /^(?:taxes|requests|work)\//;
+/** "Quindi nessuno mi deve niente?" is asked of all, whoever was spoken of. */
+const anybody = /\b(?:nessuno|qualcuno|qualcun altro|chiunque)\b/;
+
+/** Whose these are is asked of the clients of a firm: they have no customers of their own. */
+export const ofClients: ReadonlySet<RowKind> = new Set(["taxes", "requests", "work", "companies", "money"] as const);
 
 /** The values that the parts of a query may have after a question. */
 export function valuesIn(sentence: Sentence, spoken: Spoken, known: Known, { things }: Pick<Lexicon, "things">) {
@@ -210,7 +209,19 @@ const ways: [said: RegExp, not: string][] = [
   [/^(?!.*\b(?:meno|meglio|non)\b).*\b(?:peggio|in ritardo|tardi)\b/, "least-days"],
   [/\baspett\w+ (?:di )?meno\b/, "most-days"],
   [/\bmeno (?:puntual|precis|affidabil)\w+/, "least-days"],
+  // "Dei quattro chi ha meno soldi in banca?", but neither "chi ha meno di 1.000 euro?" nor "chi non ha più pagato?"
+  ...(["-", "most"] as const).map((not): [RegExp, string] => [
+    /^(?!.*\bnon\b).*\bchi (?:ne )?(?:ha|hanno|fattura|guadagna|vende|incassa|spende) (?:di )?meno\b(?! d)/,
+    not,
+  ]),
+  ...(["-", "least"] as const).map((not): [RegExp, string] => [
+    /^(?!.*\bnon\b).*\bchi (?:ne )?(?:ha|hanno|fattura|guadagna|vende|incassa|spende) (?:di )?piu\b(?! d)/,
+    not,
+  ]),
 ];
+
+/** "Chi va peggio quest'anno?" sells or earns least. */
+const isWorst = /\bchi\b.*\bv(?:a|anno) peggio\b/;
 
 /** "La differenza tra febbraio e marzo" is that between them. */
 const between = /\bdifferenz\w+ (?:tra|fra)\b/;
@@ -230,10 +241,15 @@ export function choicesFor(
   const without = among("without", values.without).filter(({ label }) => !isOfOthers || label === "said");
   const isExcept = without[0]!.label === "said";
   const isOfAnybody = anybody.test(sentence.plain);
+  // "C'è qualcuno indietro coi versamenti?" No customer of a client owes taxes: it is asked of all clients.
+  const isOfClients = what.label
+    .split("/")[0]!
+    .split("+")
+    .every((kind) => ofClients.has(kind as RowKind));
   /** Who is named is meant, and nobody who was spoken of before. */
   const named = (part: "party" | "company" | "document") => {
-    const isOfAll = isOfAnybody && (part === "party" || (part === "company" && ofClients.test(what.label)));
-    const all = among(part, isOfAll ? { said: values[part].said } : values[part]);
+    const isOpen = isOfAnybody && (part === "party" || (part === "company" && isOfClients));
+    const all = among(part, isOpen ? { said: values[part].said } : values[part]);
     if (!values[part].said) return all;
     return all.filter(({ label }) => label === (isExcept && part === "party" ? "none" : "said"));
   };
@@ -246,7 +262,8 @@ export function choicesFor(
   const against = among("against", others);
   const isBetween = others.said !== undefined && between.test(sentence.plain);
   const isOfOtherWay = (label: string) =>
-    ways.some(([said, not]) => label.startsWith(not) && said.test(sentence.plain));
+    ways.some(([said, not]) => label.startsWith(not) && said.test(sentence.plain)) ||
+    (label === "most-amount" && /^(?:sales|result|collections)\/-/.test(what.label) && isWorst.test(sentence.plain));
   return {
     what: [what],
     ask: among("ask"),
@@ -390,8 +407,7 @@ export const isMoving = new RegExp(
 const isPaying = new RegExp(`\\b(?:pag|vers|sald)(?:h?i|o|a|h?iamo|ano|${will})\\b`);
 
 /** "Quanta IVA paga a marzo?", "incassi di marzo?" in February: that is what falls due then, and no March that is over. */
-function toCome(query: Query, sentence: Sentence): Query {
-  const { past, plain } = sentence;
+function toCome(query: Query, { past, due, plain }: Sentence): Query {
   const { rows, state, value, time, only } = query;
   const [kind, ...others] = rows;
   const isMoved = (kind === "payments" || kind === "collections") && !state;
@@ -401,8 +417,7 @@ function toCome(query: Query, sentence: Sentence): Query {
   const isToPayTax = isPaying.test(plain) || hasToPay.test(plain);
   const isTaxThen = kind === "taxes" && (!state || state === "open") && /^ad?$/.test(past?.preposition ?? "");
   const today = todayUtc();
-  const periods = comingTimes(sentence);
-  const [next, last] = [periods[0]?.from ?? "", past?.period.to ?? ""];
+  const [next, last] = [due?.period.from ?? "", past?.period.to ?? ""];
   const isOfMoney = others.length === 0 && !value && (isMoved || isPaid || isToPay || (isTaxThen && isToPayTax));
   if (!isOfMoney || !time || time.by === "standing" || next <= today || wasMoved.test(plain)) return query;
   // Without a verb it is the nearer one.
@@ -412,16 +427,8 @@ function toCome(query: Query, sentence: Sentence): Query {
     : only?.party || only?.matter
       ? ["purchases"]
       : ["purchases", "taxes"];
-  const owed: Partial<Record<RowKind, RowKind[]>> = { collections: ["sales"], payments: ofPayments };
-  return { ...query, rows: owed[kind!] ?? rows, state: "open", time: { periods, by: "due" } };
-}
-
-/** "Che tasse pago a dicembre?" What fell due in the last one may still be late, but in March the next one is meant. */
-function comingTimes({ due, plain }: Sentence): Period[] {
-  const periods = due ? periodsOf(due) : [];
-  const isOfOther = /\b(?:ancora|anno|20\d\d)\b/.test(plain) || !/^ad?$/.test(due?.preposition ?? "");
-  const isOver = periods.every(({ to }) => daysBetween(to, todayUtc()) > 60);
-  return isOver && !isOfOther ? periods.map((period) => moved(period, 12)) : periods;
+  const moved: Partial<Record<RowKind, RowKind[]>> = { collections: ["sales"], payments: ofPayments };
+  return { ...query, rows: moved[kind!] ?? rows, state: "open", time: { periods: periodsOf(due!), by: "due" } };
 }
 
 /** "Gli ultimi incassi" are these. */

@@ -15,6 +15,8 @@ export interface Spoken extends Before {
   listed: QueryFilter;
   /** What was asked for in a row, the latest first: "quanto mi deve Rossi?" - "e Bianchi?" */
   series: readonly Query[];
+  /** What was to be paid, as long as it is only asked whether the money is there: "e quanto mi resta?" */
+  toPay?: Query;
   /** What the last question was read as. */
   asked?: Asked;
 }
@@ -42,8 +44,18 @@ export function spokenAfter(asked: Asked, text: string, named: Named = {}, befor
     series: query
       ? [query, ...(String(query.rows) === String(before.query?.rows) ? before.series : [])]
       : before.series,
+    toPay: query ? toPayIn(query, before) : before.toPay,
     asked,
   };
+}
+
+function toPayIn({ rows, state, value, only, time, first }: Query, before: Spoken): Query | undefined {
+  if (rows.includes("money")) return before.toPay;
+  const isOwed = state === "open" || state === "late" || (!state && rows.join() === "taxes");
+  const isToPay = isOwed && !value && !first && rows.every((kind) => kind === "purchases" || kind === "taxes");
+  return isToPay
+    ? { rows, state: state ?? "open", ask: "amount", ...(only && { only }), ...(time && { time }) }
+    : undefined;
 }
 
 const union = <Item>(lists: readonly (readonly Item[])[]) => [...new Set(lists.flat())];

@@ -5,6 +5,7 @@ import { ever, otherSide, type Period, type Query, type QueryFilter, type RowKin
 import { countingArrears, withoutArrears } from "./arrears";
 import { type Asked, type Exchange, isUnderstood, offersOf } from "./asked";
 import { featuresOf, rowsOf } from "./features";
+import { anotherSide } from "./going-on";
 import { type Language, notInData } from "./language";
 import { isMark, isTime } from "./names";
 import { type Guess, type Guesses, guess } from "./net";
@@ -76,6 +77,8 @@ function readIn(question: string, spoken: Spoken, known: Known, language: Langua
   const text = sentence.words.join(" ");
   const chosen = offerChosen(plain, spoken);
   if (chosen) return { asked: chosen, text: spoken.text };
+  const other = anotherSide(sentence, spoken, isFirm(known));
+  if (other) return { asked: { is: "query", query: other }, text };
   const guesses = guess(language.net, featuresOf(sentence.words, isFirm(known), spoken));
   const asked = askedBy(sentence, guesses, spoken, known, language);
   return { asked: ofTrust(question, sentence, asked, spoken) ?? asked, text };
@@ -168,6 +171,13 @@ const sides: [said: RegExp, rows: RegExp][] = [
   [/\b(?:(?:si )?puo|posso|possiamo|possono)\b.*\b(?:a rate|rateizz\w+|dilazion\w+)/, /^text$/],
   // "Vendite senza IVA": whatever is meant, it isn't how much VAT there is.
   [/\b(?:vendit|fattur|acquist)\w+(?: \w+){0,3} senza (?:l )?iva\b/, /^(?!\S*\/vat$)/],
+  // "Dei quattro chi ha meno soldi in banca?"
+  [/\bchi (?:ha|hanno) (?:di )?(?:piu|meno) (?:soldi|liquidita) (?:in (?:banca|cassa)|sul conto)\b/, /^money/],
+  // "Senti, ma l'IVA di settembre quant'è?" is the tax, or that on what was sold or bought, and never their amount.
+  [
+    /^(?!.*\b(?:senza|con|piu|compresa|esclusa|oltre)\b).*\b(?:l )?iva (?:di|del|dell) x(?:mese|trimestre|anno)/,
+    /taxes|\/vat$|^text|^elsewhere/,
+  ],
 ];
 
 /** What may be asked for, the likeliest first, without what the words rule out. */

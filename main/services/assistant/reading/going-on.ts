@@ -1,0 +1,116 @@
+import { type Query, type RowKind, type RowState, times } from "../query";
+import { isTime } from "./names";
+import { ofClients, periodsOf } from "./parts";
+import type { Sentence } from "./sentence";
+import type { Spoken } from "./spoken";
+
+// A few words that name nothing themselves ask for another side of what was told just before, whatever that was.
+
+interface Asking {
+  sentence: Sentence;
+  isOfFirm: boolean;
+}
+
+type Rule = (said: string, last: Query, spoken: Spoken, asked: Asking) => Query | undefined;
+
+const isLeft =
+  /^(?:(?:dopo|poi|alla fine|in banca|sul conto) )*(?:quanto|cosa|che) (?:mi|ci|gli|le) (?:rest|riman|rimarr|avanz)\w+(?: (?:dopo|poi|alla fine|sul conto|in banca|in cassa|in mano|in tasca))*$/;
+
+/** "Cosa devo pagare questa settimana?" - "e sul conto?" - "quanto mi resta?" What is in the bank less just that. */
+const leftOncePaid: Rule = (said, _, { toPay }) =>
+  toPay && isLeft.test(said) ? { ...toPay, rows: ["money", ...toPay.rows] } : undefined;
+
+const counted: ReadonlySet<RowKind> = new Set(["requests", "work", "reminders"] as const);
+
+/** "Chi ha meno soldi in banca?" - "e chi ne ha di più?" */
+const otherEnd: Rule = (said, { per, first, against: _, ...last }) => {
+  const [isAsked, more] =
+    /^chi ne (?:ha|hanno|deve|devono|fa|paga) (?:di )?(?:(piu)|meno)(?: di tutti)?$/.exec(said) ?? [];
+  const areClients = last.only?.company && last.rows.every((kind) => ofClients.has(kind));
+  const whose = areClients ? "company" : per;
+  if (!isAsked || !whose || times.has(whose) || whose === "account") return undefined;
+  const of = first?.of === "number" || last.rows.every((kind) => counted.has(kind)) ? "number" : "amount";
+  const { company: _company, ...only } = last.only ?? {};
+  return {
+    ...last,
+    ...(areClients && { only: Object.keys(only).length > 0 ? only : undefined }),
+    per: whose,
+    first: { which: more ? "most" : "least", of },
+  };
+};
+
+/** What is told where something isn't done. */
+const undone: Partial<Record<RowState, RowState>> = { posted: "unposted", paid: "open", sent: "unsent", done: "open" };
+
+/** "Ci sono fatture da registrare?" - "di chi sono?" Of several clients it is asked which. */
+const whoseAreThey: Rule = (said, { first: _, ...last }, __, { isOfFirm }) => {
+  const isAsked = isOfFirm && /^(?:di chi|di quali? (?:client[ei]|aziend[ae]|ditt[ae])) sono$/.test(said);
+  const { state, only, ask } = last;
+  if (!isAsked || !state || only?.company || only?.party || only?.kind) return undefined;
+  return { ...last, state: (ask === "whether" && undone[state]) || state, ask: "amount", per: "company" };
+};
+
+/** "Chi non mi ha mandato i documenti?" - "era per quando?" Of several papers each has its day. */
+const daysOfAll: Rule = (said, { rows, state, only }, { named }) => {
+  const isAsked = /^(?:era(?:no)? per quando|per quando era(?:no)?|(?:entro )?quando scadeva(?:no)?)$/.test(said);
+  const areSeveral = rows.join() === "requests" && (named.company?.length ?? 0) > 1;
+  return isAsked && areSeveral ? { rows, ...(state && { state }), ask: ["dueDate"], ...(only && { only }) } : undefined;
+};
+
+/** "L'affitto è aumentato?" - "e in un anno quanto fa in più?" That is told beside what it costs more each time. */
+const inAYear: Rule = (said, last) =>
+  last.against &&
+  last.only?.matter &&
+  /^(?:in|all) (?:un )?anno (?:quanto|quant) (?:e|fa|fanno|sono|viene)(?: (?:in|di) piu)?$/.test(said)
+    ? last
+    : undefined;
+
+/** "È stato pagato l'affitto?" - "con quanti giorni di ritardo?" What is paid is late no more, but was. */
+const delayOf: Rule = (said, { first: _, per: _per, ...last }, { named }) => {
+  const isAsked =
+    /^(?:con |di )?quant[oi] (?:giorni )?(?:(?:di |in )?ritardo|dopo(?: la scadenza)?|oltre la scadenza)$/.test(said);
+  const isPaid = last.state === "paid" && named.state?.length === 0;
+  return isAsked && isPaid
+    ? { ...last, state: "delayed", ask: "amount", first: { which: "most", of: "days" } }
+    : undefined;
+};
+
+/** "L'IVA di gennaio di quanto era?" - "puntuale?" */
+const inTimeThen: Rule = (said, { rows, only, time }) => {
+  const isAsked =
+    /^(?:(?:l ho |l abbiamo |l ha )?(?:pagat|versat)a |era (?:stata )?|e stata )?(?:puntuale|in tempo|nei t(?:empi|ermini)|in orario|entro i termini)$/.test(
+      said,
+    );
+  return isAsked && rows.join() === "taxes" && time
+    ? { rows, state: "inTime", ask: "whether", ...(only && { only }), time }
+    : undefined;
+};
+
+/** "Quanta IVA devo pagare il 16?" - "e ad aprile quant'era?" is the one of April, whether it is paid or not. */
+const taxThen: Rule = (_, { rows, only }, __, { sentence: { plain, past, words } }) => {
+  const isAsked =
+    past &&
+    /\bquanto? (?:era|erano|fu|e stata)\b/.test(plain) &&
+    words.every(
+      (word) => isTime(word) || /^(?:e|ma|ad?|di|del?|nel|il|l|per|quanto?|era|erano|fu|stata|invece)$/.test(word),
+    );
+  return isAsked && rows.join() === "taxes"
+    ? { rows, ask: "amount", ...(only && { only }), time: { periods: periodsOf(past), by: "taxPeriod" } }
+    : undefined;
+};
+
+const rules: readonly Rule[] = [leftOncePaid, otherEnd, whoseAreThey, daysOfAll, inAYear, delayOf, inTimeThen, taxThen];
+
+/** What is asked for, where the words alone don't say it and what was told does. */
+export function anotherSide(sentence: Sentence, spoken: Spoken, isOfFirm: boolean): Query | undefined {
+  const { query, section } = spoken;
+  if (!query || section) return undefined;
+  const said = sentence.plain
+    .replace(/^(?:(?:e|ed|ma|ok|quindi|allora|dunque|poi|invece) )+/, "")
+    .replace(/ (?:invece|vero|allora|no|giusto)$/, "");
+  for (const rule of rules) {
+    const asked = rule(said, query, spoken, { sentence, isOfFirm });
+    if (asked) return asked;
+  }
+  return undefined;
+}
