@@ -1555,7 +1555,7 @@ test.each<[string[], Exchange["named"], Known, object]>([
     ["l'affitto di ottobre è pagato?", "con quanti giorni di ritardo?"],
     { document: ["vet-12"], state: [] },
     owner,
-    { ...spent, state: "delayed", only: { matter: rent }, time: october, first: { which: "most", of: "days" } },
+    { ...spent, state: "delayed", ask: "whether", only: { matter: rent }, time: october },
   ],
   [
     ["l'IVA di settembre", "puntuale?"],

@@ -70,9 +70,7 @@ const delayOf: Rule = (said, { first: _, per: _per, ...last }, { named }) => {
   const isAsked =
     /^(?:con |di )?quant[oi] (?:giorni )?(?:(?:di |in )?ritardo|dopo(?: la scadenza)?|oltre la scadenza)$/.test(said);
   const isPaid = last.state === "paid" && named.state?.length === 0;
-  return isAsked && isPaid
-    ? { ...last, state: "delayed", ask: "amount", first: { which: "most", of: "days" } }
-    : undefined;
+  return isAsked && isPaid ? { ...last, state: "delayed", ask: "whether" } : undefined;
 };
 
 /** "L'IVA di gennaio di quanto era?" - "puntuale?" */

@@ -176,7 +176,7 @@ const sides: [said: RegExp, rows: RegExp][] = [
   // "Senti, ma l'IVA di settembre quant'è?" is the tax, or that on what was sold or bought, and never their amount.
   [
     /^(?!.*\b(?:senza|con|piu|compresa|esclusa|oltre)\b).*\b(?:l )?iva (?:di|del|dell) x(?:mese|trimestre|anno)/,
-    /taxes|\/vat$|^text|^elsewhere/,
+    /^(?!sales|purchases|collections|result)|taxes|\/vat$/,
   ],
 ];
 
