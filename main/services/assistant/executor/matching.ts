@@ -25,6 +25,8 @@ function cutStem(word: string): string {
   if (/qu[ae]$/.test(word)) return word;
   if (word.length <= 4) return word.length > 3 ? word : `${word} `;
   const stem = word.replace(/(?<=i)a$|h?(?:[aeou]|i(?!a$))+$/, "");
+  // A "notaio" writes no "nota".
+  if (stem.length < 4 && /ai[oa]?$/.test(word)) return word.replace(/[oa]$/, "");
   // "Telai" have nothing to do with telephones.
   return stem.length > 3 ? stem : word.slice(0, 4);
 }

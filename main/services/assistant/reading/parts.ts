@@ -132,6 +132,10 @@ function mattersIn(sentence: Sentence, { query }: Spoken, things: readonly strin
 const leftOut =
   /\b(?:senza|tranne|salvo|eccetto|meno|tolt\w|togl\w+|esclu\w+|parte|oltre|fuori|non|altr\w|se|mettiamo)\b/;
 
+/** "Senza contare Rossi", "escluso il comune" */
+const isWithout =
+  /\b(?:senza|tranne|eccetto|salvo|esclus[oaie]|escludendo|a parte|(?<!\bha |\bhanno )tolt[oaie]|togliendo)(?: contare| considerare)?(?: (?:il|lo|la|l|i|gli|le))? x(?:cliente|fornitore)\b/;
+
 /** "Quindi nessuno mi deve niente?" is asked of all, whoever was spoken of. */
 const anybody = /\b(?:nessuno|qualcuno|qualcun altro|chiunque)\b/;
 
@@ -237,7 +241,9 @@ export function choicesFor(
   const among = (part: Part, own?: Values<unknown>) =>
     guesses.of(part, what.label).filter(({ label }) => none.has(label) || !own || own[label] !== undefined);
   // "Rossi non paga, chi altro mi deve soldi?"
-  const isOfOthers = values.without.said !== undefined && /\bchi altr[oi]\b/.test(sentence.plain);
+  const isOfOthers =
+    values.without.said !== undefined &&
+    (/\bchi altr[oi]\b/.test(sentence.plain) || isWithout.test(sentence.words.join(" ")));
   const without = among("without", values.without).filter(({ label }) => !isOfOthers || label === "said");
   const isExcept = without[0]!.label === "said";
   const isOfAnybody = anybody.test(sentence.plain);
@@ -306,6 +312,8 @@ function askOf(label: string): Query["ask"] {
     : (label as Exclude<Query["ask"], RowField[]>);
 }
 
+const ofTaxes = /\b(?:tass|impost|iva|f24|contribut|ritenut|inps|inail|fisco|stato)\w*/;
+
 /** The query that was chosen. */
 export function queryOf(
   choices: Choices,
@@ -339,8 +347,10 @@ export function queryOf(
     kind: labelOf("kind")?.split("+") as Kind[] | undefined,
   };
   const isOfDay = choices.ask[0]!.label === "when";
+  // "Quanto devo al notaio?" No tax is owed to him.
+  const isOfThing = labelOf("matter") === "said" && !only.kind && !ofTaxes.test(sentence.plain);
   const query: Query = {
-    rows: rows.split("+") as RowKind[],
+    rows: (isOfThing ? rows.replace("purchases+taxes", "purchases") : rows).split("+") as RowKind[],
     state: none.has(state!) ? undefined : (state as Query["state"]),
     value: none.has(value!) ? undefined : (value as Query["value"]),
     ask: askOf(choices.ask[0]!.label),
@@ -375,7 +385,30 @@ export function queryOf(
   const isOfAmounts = amounts.length > 0 || !query.state;
   if (query.ask === "why" && isOfMoney && isOfAmounts && !query.per)
     Object.assign(query, { amounts, state: undefined });
-  return JSON.parse(JSON.stringify(ofItsDay(stillOwed(toCome(query, sentence), sentence), sentence))) as Query;
+  const meant = amongThings(ofItsDay(stillOwed(toCome(query, sentence), sentence), sentence), sentence, asked);
+  return JSON.parse(JSON.stringify(meant)) as Query;
+}
+
+const trade = new Set<RowKind>(["sales", "purchases", "collections", "payments"]);
+
+/** "Spendo più di luce o di internet?", "costa di più la luce o il corriere?" One may be called by who sells it. */
+function amongThings(query: Query, { plain, words, parties }: Sentence, asked: readonly string[][]): Query {
+  const [, which] = /\b(piu|meno)\b/.exec(plain) ?? [];
+  const said = asked.map(([first]) => first!);
+  const isEither = new RegExp(`\\bo (?:\\w{1,5} ){0,2}(?:xfornitore|xcliente|${said.join("|")})\\b`).test(
+    words.join(" "),
+  );
+  const called = parties.map(([one]) => one!.denominazione);
+  const things = [...said, ...called];
+  if (!which || !isEither || said.length === 0 || things.length < 2 || !query.rows.every((one) => trade.has(one)))
+    return query;
+  return {
+    ...query,
+    only: { ...query.only, party: undefined, matter: [...asked.flat(), ...called], things },
+    per: "account",
+    first: { which: which === "piu" ? "most" : "least", of: "amount" },
+    against: undefined,
+  };
 }
 
 const hasToPay = /\b(?:dev(?:o|e|ono)|dobbiamo|dovr(?:o|ai?|emo|anno)|tocca)\b/;

@@ -21,6 +21,8 @@ export interface Known extends KnownNames {
 }
 
 export interface Sentence extends Omit<Numbers, "rest"> {
+  /** As it was written, without a greeting. */
+  said: string;
   /** In small letters, without accents. */
   plain: string;
   /** With marks for names, times and numbers. */
@@ -33,6 +35,8 @@ export interface Sentence extends Omit<Numbers, "rest"> {
   workers: readonly string[];
   /** The words by which it names a paper that the firm has asked for. */
   paper?: string;
+  /** Words that are written like a name. */
+  capitals: ReadonlySet<string>;
   /** "È": without its accent it would be an "and". */
   saysIs: boolean;
   companies: Company[];
@@ -83,11 +87,13 @@ export function sentenceOf(question: string, known: Known, language: Words, befo
     ...numbers,
     ...(ofSum.length > 0 && { documents: ofSum, amount: undefined }),
     ...whom,
+    said,
     plain,
     phrases: phrasesIn(whom.words, lexicon),
     bought: traded("passiva"),
     sold: traded("attiva"),
     workers,
+    capitals,
     paper: paperIn(whom.words, known, language),
     saysIs: /(?:^|\s)(?:è|e')(?=\s)/i.test(said),
     past: past.time,

@@ -2,6 +2,7 @@ import { monthsApart, todayUtc } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import { remembered } from "../../../../shared/remember";
 import { ever, otherSide, type Period, type Query, type QueryFilter, type RowKind, times } from "../query";
+import { asksForFigures, ofTrade, unreadIn, untoldIn, waysIn } from "./accounted";
 import { countingArrears, withoutArrears } from "./arrears";
 import { type Asked, type Exchange, isUnderstood, offersOf } from "./asked";
 import { featuresOf, rowsOf } from "./features";
@@ -22,7 +23,7 @@ import {
   valuesIn,
 } from "./parts";
 import { monthsOf, moved } from "./periods";
-import { isFirm, type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
+import { isFirm, type Known, type Sentence, sentenceOf } from "./sentence";
 import { nothing, type Spoken, spokenAfter, together } from "./spoken";
 import { thingsIn } from "./things";
 import { asksForCheck, doubtIn, ofFigures } from "./trust";
@@ -69,6 +70,42 @@ interface Read {
 const asksAnew = /^(?:quant|qual|chi )\w*(?: \w+){4}/;
 
 function readIn(question: string, spoken: Spoken, known: Known, language: Language): Read {
+  const said = waysIn(question);
+  const { ways } = said;
+  const whole = readWhole(question, spoken, known, language);
+  if (ways.length === 0) return whole;
+  const asked = withoutWays(whole.asked, said, spoken, known, language);
+  if (!asked) return whole;
+  const { query, untold = [] } = asked;
+  const others = untold.filter((said) => !ways.some((way) => way.includes(said)));
+  // "La pubblicità online" is a thing.
+  const own = query.only?.matter ? ways.filter((way) => !/^on ?line$/i.test(way)) : ways;
+  return own.length > 0 ? { ...whole, asked: { is: "query", query, untold: [...own, ...others] } } : whole;
+}
+
+const ofAnybody = (query: Query): Query => ({ ...query, only: query.only && { ...query.only, party: undefined } });
+
+type AskedQuery = Extract<Asked, { is: "query" }>;
+
+const isOfTrade = ({ rows, value }: Query) => !value && rows.every((one) => ofTrade.has(one));
+
+/** What is asked besides how something was sold or paid: "quanto ho venduto ai privati?", "e col POS?" */
+function withoutWays(
+  whole: Asked,
+  { rest, isOfWhom }: ReturnType<typeof waysIn>,
+  spoken: Spoken,
+  known: Known,
+  language: Language,
+): AskedQuery | undefined {
+  const { query, section } = spoken;
+  const isAgain = query && !section && isOfTrade(query) && ownWords(sentenceOf(rest, known, language)).length === 0;
+  // "Quanto mi deve Rossi?" - "e i privati?"
+  if (isAgain) return { is: "query", query: isOfWhom ? ofAnybody(query) : query };
+  const { asked } = asksForFigures(plainText(rest)) ? readWhole(rest, spoken, known, language) : { asked: whole };
+  return [asked, whole].find((one): one is AskedQuery => one.is === "query" && isOfTrade(one.query));
+}
+
+function readWhole(question: string, spoken: Spoken, known: Known, language: Language): Read {
   // "E l'anno scorso?" after a month is asked of that month, but not "e tutto l'anno scorso?", nor "quanto ho incassato a maggio?"
   const plain = plainText(question);
   const isWhole = /\btutto l['’ ]|\binter[oa]\b/i.test(question) || asksAnew.test(plain);
@@ -114,6 +151,10 @@ function offerChosen(said: string, { asked }: Spoken): Asked | undefined {
   ].findIndex((choice) => choice.test(said));
   return asked && offersOf(asked)[place];
 }
+
+/** "Ho pagato il commercialista o aspetta i soldi?" He is paid like others. */
+const ofAdviser =
+  /\b(?:pag|sald|cost|dat|dev|dobb|spes)\w*(?: \w{1,8}){0,2} (?:il|al|del|dal|di) (?:mio |nostro )?commercialista\b/;
 
 /** Whose rows tell what they are for. */
 const traded = new Set<RowKind>(["sales", "purchases", "collections", "payments"]);
@@ -169,6 +210,11 @@ const sides: [said: RegExp, rows: RegExp][] = [
   ],
   // "Si può fare a rate?" is asked of a rule, whatever was spoken of.
   [/\b(?:(?:si )?puo|posso|possiamo|possono)\b.*\b(?:a rate|rateizz\w+|dilazion\w+)/, /^text$/],
+  // "Quanto ho incassato da Amazon?" No text tells that.
+  [
+    /\bquant[oaie] (?:\w{4,} )?(?:ho|abbiamo) (?:gia |mai )?(?:incassat|vendut|fatturat|spes|comprat|guadagnat)[oaie]\b/,
+    /\//,
+  ],
   // "Vendite senza IVA": whatever is meant, it isn't how much VAT there is.
   [/\b(?:vendit|fattur|acquist)\w+(?: \w+){0,3} senza (?:l )?iva\b/, /^(?!\S*\/vat$)/],
   // "Dei quattro chi ha meno soldi in banca?"
@@ -201,6 +247,15 @@ function ownWords({ words }: Sentence): string[] {
 function isOfArrears({ words }: Sentence): boolean {
   const said = words.join(" ");
   return withoutArrears(said) !== said;
+}
+
+/** "Quanto ha venduto Giulia?" - "e Marco?" Nobody knows either. */
+function isOfStranger(sentence: Sentence, { only }: Query): boolean {
+  const { capitals, sold, bought, workers } = sentence;
+  const isStranger = (word: string) =>
+    capitals.has(word) && !sold.has(word) && !bought.has(word) && !workers.includes(word);
+  const others = ownWords(sentence);
+  return !only?.matter && others.length > 0 && others.every(isStranger);
 }
 
 /** Whether a question names nothing but another time, somebody else or another thing. */
@@ -253,13 +308,20 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   const isOfClient = sentence.companies.length > 0;
   const again = asAgain && (sentence.past || isOfClient || isThere(asAgain)) ? asAgain : undefined;
   const likeliest = again ?? found;
-  // "Il comune ha pagato gli scaffali?" What was bought or sold counts where it is said.
-  const ofThing = { ...likeliest, only: { ...likeliest.only, matter: values.matter.said } };
-  const isOfTrade = sentence.bought.size + sentence.sold.size > 0 && likeliest.rows.every((one) => traded.has(one));
-  const isOfThing = isOfTrade && values.matter.said && !likeliest.only?.matter && isThere(ofThing);
+  const untoldOf = (one: Query) => {
+    const untold = untoldIn(sentence, one, language.lexicon);
+    return untold.filter((word) => !isOnlyMentioned(word, untold, sentence, known, language));
+  };
+  // "Il comune ha pagato gli scaffali?", "quanto devo alla cava?" What is said counts where anything was bought or sold so.
+  const isNamed = untoldOf(likeliest).length > 0 && unreadIn(sentence, likeliest, language).unread.length === 0;
+  const isOfGoods = isNamed || sentence.bought.size + sentence.sold.size > 0;
+  const thing = ofAdviser.test(sentence.plain) ? values.matter.adviser : isOfGoods ? values.matter.said : undefined;
+  const rows = likeliest.rows.filter((one) => traded.has(one));
+  const ofThing = { ...likeliest, rows, only: { ...likeliest.only, matter: thing } };
+  const isOfThing = thing && rows.length > 0 && !likeliest.only?.matter && isThere(ofThing);
   const query = countingArrears(ofAll(isOfThing ? ofThing : likeliest, sentence, spoken), sentence);
   const { unread, before } = unreadIn(sentence, query, language);
-  const untold = untoldIn(sentence, query);
+  const untold = untoldOf(query);
   if (unread.length > 0 || what.sureness < sureOfRows) return { is: "unsure", understood: query, words: unread };
   const [text] = next.label === "text" ? textsIn(guesses, spoken) : [];
   // "L'IVA di settembre": what was owed, is open or was paid is the same. A document tells itself on which side it stands.
@@ -284,6 +346,22 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   };
 }
 
+/** "Il canile ritira i mangimi, mi deve qualcosa?" Fodder stands in a part of its own that asks nothing. */
+function isOnlyMentioned(
+  word: string,
+  untold: readonly string[],
+  { said }: Sentence,
+  known: Known,
+  language: Language,
+): boolean {
+  const parts = said.split(/[,:;.?!]+\s/);
+  const own = parts.find((part) => plainText(part).includes(word));
+  if (!own || parts.length < 2 || asksSomething.test(plainText(own))) return false;
+  return ownWords(sentenceOf(own, known, language)).some((one) => one.length > 2 && !untold.join(" ").includes(one));
+}
+
+const asksSomething = /\b(?:quant\w*|qual\w*|chi|quando|cosa|(?:pag|sald|incass|vend|fattur|spes|compr|cost|dev)\w*)\b/;
+
 /** "La bolletta di novembre?" - "e quella prima?" is the one before it, of whatever month. */
 function oneBefore(query: Query, { plain }: Sentence, { query: before, named }: Spoken): Query[] {
   const isOfOne = before?.only && named.document?.length === 1 && query.rows.every((one) => traded.has(one));
@@ -299,7 +377,7 @@ function surenessOf([first, ...others]: readonly Guess[]): number {
 }
 
 const small =
-  /^(?:e|ed|ma|poi|invece|anche|solo|vero|allora|quindi|a|ad|al|all|da|dal|dall|di|del|dell|in|nel|nell|per|il|lo|la|le|gli|i|l|quell\w+|quest\w*)$/;
+  /^(?:e|ed|ma|poi|cui|invece|anche|solo|vero|allora|quindi|a|ad|al|all|da|dal|dall|di|del|dell|in|nel|nell|per|il|lo|la|le|gli|i|l|quell\w+|quest\w*)$/;
 
 /** "E nel 2025?", "e Bianchi?" Who names nothing but another time or somebody else asks the same again. */
 function askedAgain(sentence: Sentence, found: Query, { query, section }: Spoken): Query | undefined {
@@ -310,6 +388,7 @@ function askedAgain(sentence: Sentence, found: Query, { query, section }: Spoken
   if (isOfDocument && query?.only?.document && !section && !past && document)
     return { ...query, only: { ...(query.only.company && { company: query.only.company }), document } };
   const [isOfTime, isNamed] = [words.some(isTime), words.some(isMark)];
+  if (query && !section && isOfTrade(query) && isOfStranger(sentence, query)) return ofAnybody(query);
   if (ownWords(sentence).length > 0 || !query || section || query.only?.document || past?.comparedWith)
     return undefined;
   const only = isNamed ? ofOther(sentence, query) : query.only;
@@ -347,55 +426,6 @@ function ofOther({ parties, companies }: Sentence, { rows, only = {} }: Query): 
   const isOfThing = only.matter && !only.party;
   return { ...only, ...(isOfThing && { matter: undefined, things: undefined }), party: ids(parties.flat()) };
 }
-
-const asking = /^(?:quant|qual|chi$|che$|quando$|come$|dove$|cosa$)/;
-
-/**
- * What no part of a query tells: a figure would be that of something else. Of what stands before the question the user hears
- * that it wasn't understood.
- */
-function unreadIn(
-  sentence: Sentence,
-  { only = {} }: Query,
-  { vocabulary }: Language,
-): Record<"unread" | "before", string[]> {
-  // "Quanto mi deve Pizzaferro?" Nobody knows him.
-  const used = [...(only.matter ?? []), ...(only.except?.flat() ?? [])].join(" ").split(" ");
-  const unknown = unknownWords(sentence).filter(({ word }) => !vocabulary.has(word) && !used.includes(word));
-  const start = sentence.words.findIndex((word) => asking.test(word));
-  const isBefore = ({ place, isThing }: (typeof unknown)[number]) => place < start && !isThing;
-  const wordsOf = (own: typeof unknown) => own.map(({ word }) => word);
-  return { unread: wordsOf(unknown.filter((one) => !isBefore(one))), before: wordsOf(unknown.filter(isBefore)) };
-}
-
-/** How something was sold or paid, at which VAT, and to whom: no row is told apart by these. */
-const notStored =
-  /\b(?:(?:in |con (?:il )?)?reverse charge|inversione contabile|(?:in )?contanti|(?:in |al )?nero|on ?line|(?:con )?(?:la )?carta di credito|(?:con (?:il )?|col )(?:pos|bancomat)|a(?:i)? privati|al dettaglio|all ingrosso|esent[ei](?: (?:da )?iva)?|non imponibil[ei]|fuori campo(?: iva)?|con (?:l )?iva al \d+)\b/;
-/** Whether one paper was entered or paid twice, or a number left out, nobody has written down. */
-const notTold =
-  /(?<!\bin )\b(?:due volte|doppion[ei])\b|\b(?:buc(?:o|hi)|salt[oi]) (?:nella numerazione|nei numeri|di numerazione)\b/;
-/** "Vendite senza IVA" may be those on which there is none; "quanto ho venduto senza IVA?" is asked of their amount. */
-const untaxed =
-  /(?<=^(?!.*\b(?:quanto|total\w+|import\w|somma|valore)\b).*\b(?:fatture|vendite|acquisti|operazioni)(?: \w+){0,3} )senza (?:l )?iva\b/;
-const ofTrade: ReadonlySet<RowKind> = new Set(["sales", "purchases", "collections", "payments", "result"]);
-const things = [
-  /\bquant[ie] (\w{4,})(?= (?:(?:ne|ci|mi|gli) )?(?:ho|abbiamo|ha|hanno|si (?:e|sono)) (?:\w+[aiu]t|fatt|spes|mess)[oaie]\b)/,
-  /\b(?:(?:vend|fattur|incass)\w+|ho fatto|abbiamo fatto) di (\w{4,})\b/,
-];
-
-/** "Quanti gerani ho venduto?" No line names them: whoever hears what all sales come to would take it for theirs. */
-function untoldIn({ plain, sold, bought, words, phrases }: Sentence, { rows, only }: Query): string[] {
-  if (!rows.every((kind) => ofTrade.has(kind)) || only?.matter) return [];
-  const [way] = notStored.exec(plain) ?? notTold.exec(plain) ?? untaxed.exec(plain) ?? [];
-  const [thing = ""] = things.flatMap((one) => one.exec(plain)?.[1] ?? []);
-  const { meaning = "matter" } = phrases.find(({ from, to }) => words.slice(from, to).includes(thing)) ?? {};
-  const isThing = words.includes(thing) && (meaning === "matter" || meaning === "trade");
-  const isTold = sold.has(thing) || bought.has(thing) || ofDocuments.test(thing);
-  return [...new Set([way, isThing && !isTold ? thing : undefined])].filter((one): one is string => Boolean(one));
-}
-
-const ofDocuments =
-  /^(?:fattur|document|client|fornitor|not[ae]$|so[lr]d|eur|giorn|mes[ei]$|volt|ann[oi]$|settiman|incass|pagament|vendit|acquist|spes|ricevut|scontrin|bollett|parcell|corrispettiv|aziend|tass|contribut|ritenut|bonific|acconti|utenz|cost|ricav|bozz|scart|lavor|solito|meno$|recent|nett[oi]|lord[oi]|imponibil|iva$)/;
 
 const ofThoseAll =
   /\b(?:tutt[ie] e (?:due|tre)|entramb[ie]|in due|insieme|somm\w+)\b|^(?:e |quindi )?(?:il |in |quanto )*(?:totale|tutto)$/;

@@ -215,7 +215,7 @@ function kindOf({ tax, taxType, deadlineType }: TaxAccount, company: Company): K
 }
 
 /** From whose bills it is withheld. */
-const withheldFrom =
+export const withheldFrom =
   "parcelle professionisti avvocato notaio consulente commercialista architetto ingegnere geometra dottore".split(" ");
 
 /** What was withheld by each company in each month, from whom. */

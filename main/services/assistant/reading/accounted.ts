@@ -1,0 +1,117 @@
+import type { Query, RowKind } from "../query";
+import type { Language } from "./language";
+import type { Lexicon } from "./lexicon";
+import { type Sentence, unknownWords } from "./sentence";
+import { thingsIn } from "./things";
+
+// Which words of a question its query accounts for: a figure that leaves one out would be that of something else.
+
+export const ofTrade: ReadonlySet<RowKind> = new Set(["sales", "purchases", "collections", "payments", "result"]);
+
+const rate = "(?:4|5|10|22)";
+const rateInFull = `${rate}(?: ?%| per cento)?`;
+const means = "(?:contanti|bancomat|pos|(?:la )?carta(?: di credito)?|satispay|paypal|assegn[oi]|bonifico)";
+/** How something was sold or paid, at which VAT, and to whom: no row is told apart by these. */
+const notStored = new RegExp(
+  `\\b(?:${[
+    `(?:in )?contanti|(?:con (?:il |gli )?|col |tramite )${means}|carta di credito|in nero|on ?line`,
+    "(?:in |con (?:il )?)?reverse charge|(?:con |in )?inversione contabile",
+    "a(?:i)? privati|quell[ie] senza partita iva|al dettaglio|all['’ ]ingrosso",
+    "esent[ei](?: (?:da )?iva)?|non imponibil[ei]|fuori campo(?: iva)?",
+    `con (?:l['’ ])?iva al ${rateInFull}|col ${rateInFull}|(?:al|con il) ${rate} ?(?:%|per cento)`,
+  ].join("|")})(?![\\p{L}\\d])`,
+  "giu",
+);
+/** Whether one paper was entered or paid twice, or a number left out, nobody has written down. */
+const notTold =
+  /(?<!\bin )\b(?:due volte|doppion[ei])\b|\b(?:buc(?:o|hi)|salt[oi]) (?:nella numerazione|nei numeri|di numerazione)\b/gi;
+/** "Vendite senza IVA" may be those on which there is none; "quanto ho venduto senza IVA?" is asked of their amount. */
+const untaxed =
+  /(?<=^(?!.*\b(?:quanto|total\w+|import\w|somma|valore)\b).*\b(?:fatture|vendite|acquisti|operazioni)(?: \w+){0,3} )senza (?:l['’ ])?iva\b/gi;
+
+/** What a question says that no row is told apart by, and the question without it. */
+export function waysIn(question: string): { ways: string[]; rest: string; isOfWhom: boolean } {
+  const ways = [notStored, notTold, untaxed].flatMap((said) => question.match(said) ?? []);
+  const rest = ways.reduce((left, way) => left.replace(way, " "), question);
+  return { ways, rest, isOfWhom: ways.some((way) => /privati|partita/i.test(way)) };
+}
+
+const ofOwn = "(?:ho|abbiamo|ha|hanno|faccio|facciamo|vend(?:o|iamo)|incass(?:o|iamo)|spend(?:o|iamo))";
+/** "Quanto ho preso in contanti?", but "quanto posso prendere in contanti?" is asked of the law. */
+const ofFigures = new RegExp(
+  `^(?!.*\\b(?:poss\\w+|puo|come|dove|soglia|limite|codice)\\b).*\\b(?:quant[oaie]\\b.*\\b${ofOwn}|total[ei]|media|somma|vendite|incassi|fatture (?:fatte|emesse))\\b`,
+);
+
+export function asksForFigures(plain: string): boolean {
+  return ofFigures.test(plain);
+}
+
+/** The words that stand for what a query looks at. */
+function usedIn({ only = {} }: Query): string[] {
+  return [...(only.matter ?? []), ...(only.except?.flat() ?? [])].join(" ").split(" ");
+}
+
+const asking = /^(?:quant|qual|chi$|che$|quando$|come$|dove$|cosa$)/;
+
+/** Words that nobody knows. Of what stands before the question the user hears that it wasn't understood. */
+export function unreadIn(
+  sentence: Sentence,
+  query: Query,
+  { vocabulary }: Language,
+): Record<"unread" | "before", string[]> {
+  // "Quanto mi deve Pizzaferro?" Nobody knows him.
+  const used = usedIn(query);
+  const { sold, bought } = sentence;
+  const isKnown = (word: string) => vocabulary.has(word) || used.includes(word) || sold.has(word) || bought.has(word);
+  const unknown = unknownWords(sentence).filter(({ word }) => !isKnown(word));
+  const start = sentence.words.findIndex((word) => asking.test(word));
+  const isBefore = ({ place, isThing }: (typeof unknown)[number]) => place < start && !isThing;
+  const wordsOf = (own: typeof unknown) => own.map(({ word }) => word);
+  return { unread: wordsOf(unknown.filter((one) => !isBefore(one))), before: wordsOf(unknown.filter(isBefore)) };
+}
+
+/** "Quanti tablet ho venduto?" Rows have amounts, and no pieces. */
+const pieces =
+  /\bquant[ie] (\w{4,})(?= (?:(?:ne|ci|mi|gli) )?(?:ho|abbiamo|ha|hanno|si (?:e|sono)) (?:\w+[aiu]t|fatt|spes|mess)[oaie]\b)/;
+
+/** Counted as documents, people or money. */
+const ofDocuments =
+  /^(?:fattur|document|client|fornitor|not[ae]$|so[lr]d|eur|giorn|mes[ei]$|volt|ann[oi]$|settiman|incass|pagament|vendit|acquist|spes|ricevut|scontrin|bollett|parcell|corrispettiv|aziend|tass|contribut|ritenut|bonific|acconti|utenz|cost|ricav|bozz|scart|lavor|solito|meno$|recent|nett[oi]|lord[oi]|imponibil|iva$)/;
+
+/** "Non risponde al telefono", "sono in macchina", "prima di assumere" */
+const aside = /(?:^| )(?:al?|in|prima(?: di)?|dopo)$|^(?:d[ia]|per) \w+[aei]r(?:e|[mc]i|gli)$/;
+/** "Il notaio vuole il fatturato di ottobre" */
+const wanting = /^(?:[mc]i )?(?:vuol|vorr|chied|dic)/;
+const infinitive = /[aei]r(?:e|[mc]i|gli|l[aeio])?$/;
+/** "Dalla regione", "a Marta", "quanto ha venduto Marco" */
+const whom = /^(?:ad|all?[oa]?|agli|ai|dal(?:l[oa]?)?|dagli|dai|con|dev(?:e|ono)|\w+(?:[aiu]t|pres|spes)o)$/;
+
+/** In a long story much is named that nothing is asked about. */
+const story = 14;
+
+/**
+ * "Quante petunie ho venduto?", "quanto mi deve il fioraio?", "quanto ha venduto Marco?" What is named and no part of the
+ * query holds: whoever hears what all comes to would take it for theirs.
+ */
+export function untoldIn(sentence: Sentence, query: Query, { things }: Pick<Lexicon, "things">): string[] {
+  const { words, plain, capitals, sold, bought } = sentence;
+  if (!query.rows.some((kind) => ofTrade.has(kind)) || words.length > story) return [];
+  const used = usedIn(query);
+  const isHeld = (said: string) => said.split(" ").some((word) => used.includes(word) || ofDocuments.test(word));
+  // "Il bar guadagna?" is asked of one's own.
+  const isOfOwn = (said: string) => query.rows.includes("result") && !sold.has(said) && !bought.has(said);
+  const named = thingsIn(sentence, things).flatMap(([said = ""]) => {
+    const place = words.indexOf(said.split(" ")[0]!);
+    const before = words.slice(Math.max(place - 2, 0), place).join(" ");
+    const isAside = aside.test(before) || aside.test(`${words[place - 1]} ${said}`);
+    return isHeld(said) || isOfOwn(said) || isAside || wanting.test(words.slice(place + 1).join(" ")) ? [] : said;
+  });
+  const people = unknownWords(sentence).flatMap(({ word, place, isThing }) => {
+    const isSomebody = capitals.has(word) || (whom.test(words[place - 1] ?? "") && !infinitive.test(word));
+    return !isThing && !isHeld(word) && isSomebody ? word : [];
+  });
+  const [counted, thing = ""] = pieces.exec(plain) ?? [];
+  const isGoods = (word: string) => sold.has(word) || bought.has(word) || things.some((names) => names.includes(word));
+  const isCounted = counted && words.includes(thing) && used.includes(thing) && isGoods(thing);
+  return [...new Set([...named, ...people, ...(isCounted ? [counted] : [])])];
+}
