@@ -536,12 +536,13 @@ test("water isn't bought with whatever is acquired", () => {
 });
 
 test("a short word is found with other endings, not in longer words", () => {
-  const bills = ["Manutenzione forni", "Fornitura caffe", "Autostrada"].map((matter) =>
-    row("purchases", matter, { date: "2026-08-01", matter: [matter] }),
+  const bills = ["Manutenzione forni", "Fornitura caffe", "Autostrada", "Nota spese", "Studio dei notai Galli"].map(
+    (matter) => row("purchases", matter, { date: "2026-08-01", matter: [matter] }),
   );
   const found = (matter: string) =>
     run({ rows: ["purchases"], ask: "amount", only: { matter: [matter] } }, () => bills).rows.map(({ id }) => id);
   expect(found("forno")).toEqual(["Manutenzione forni"]);
+  expect(found("notaio")).toEqual(["Studio dei notai Galli"]);
   expect(found("auto")).toEqual([]);
 });
 

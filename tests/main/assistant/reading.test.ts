@@ -2116,6 +2116,49 @@ test.each([
   expect(asked?.is === "query" && asked.untold).toEqual(untold);
 });
 
+// Nobody and nothing is called so in this archive.
+const unsold: Known = { ...owner, hasNothing: ({ only }) => only?.matter !== undefined };
+
+test.each([
+  [["quanto ha venduto Marco a luglio?"], ["marco"]],
+  [["quanto ha venduto Giulia a marzo?", "e Marco?"], ["marco"]],
+  [["quanto mi deve il fioraio?"], ["fioraio"]],
+  [["quanto ho venduto alla regione?"], ["regione"]],
+  [["quanto ho venduto ai privati?"], ["ai privati"]],
+  [["totale fatture fatte in reverse charge"], ["in reverse charge"]],
+  [["quanto ho fatturato al 10%?"], ["al 10%"]],
+  [["quanto ho venduto a settembre?", "e col pos?"], ["col pos"]],
+  // One's own, what is only mentioned, and what is asked of the law
+  [["il notaio vuole il fatturato di ottobre"], undefined],
+  [["il canile ritira i mangimi, mi deve qualcosa?"], undefined],
+])("%j: no row tells %j", async (questions, untold) => {
+  const [asked] = await read(questions, unsold);
+  expect(asked).toMatchObject({ is: "query", query: { rows: ["sales"] } });
+  expect(asked?.is === "query" && asked.untold).toEqual(untold);
+});
+
+test("how much one may take in cash is no question about what was taken", async () => {
+  expect(await read(["quanto posso prendere in contanti?"])).toMatchObject([{ is: "section" }]);
+  expect(await read(["quanto ho venduto a settembre?", "quanto posso prendere in contanti?"])).toMatchObject([
+    { is: "section" },
+  ]);
+});
+
+test("of two things that are held against each other each has its own sum, and one may be called by who sells it", async () => {
+  const dearest: Query = { ...spent, per: "account", first: most };
+  const [power, courier] = [["luce"], ["Mascalcia Bruni"]];
+  for (const [question, things] of [
+    ["spendo più di luce o di internet?", [...power, "internet"]],
+    ["costa di più la luce o Bruni?", [...power, ...courier]],
+  ] as const)
+    expect(await read([question])).toMatchObject([{ query: { ...dearest, only: { things } } }]);
+});
+
+test("whoever is left out of a sum isn't all of it", async () => {
+  const [asked] = await read(["quanto ho venduto a maggio senza contare Valverde?"]);
+  expect(asked?.is === "query" && asked.query.only).toEqual({ without: ["stable"] });
+});
+
 test("what was sold in a country where nobody lives isn't all that was sold", async () => {
   for (const [question, whom] of [
     ["Quanto ho venduto in Germania?", "riders"],

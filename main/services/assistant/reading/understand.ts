@@ -8,7 +8,7 @@ import { type Asked, type Exchange, isUnderstood, offersOf } from "./asked";
 import { featuresOf, rowsOf } from "./features";
 import { anotherSide } from "./going-on";
 import { type Language, notInData } from "./language";
-import { isMark, isTime } from "./names";
+import { isMark, isTime, withArticle } from "./names";
 import { type Guess, type Guesses, guess } from "./net";
 import { documentMark } from "./numbers";
 import {
@@ -210,7 +210,11 @@ const sides: [said: RegExp, rows: RegExp][] = [
   ],
   // "Si può fare a rate?" is asked of a rule, whatever was spoken of.
   [/\b(?:(?:si )?puo|posso|possiamo|possono)\b.*\b(?:a rate|rateizz\w+|dilazion\w+)/, /^text$/],
-  // "Quanto ho incassato da Amazon?" No text tells that.
+  // "Quanto devo al notaio?", "quanto ho incassato da Amazon?" No text tells that.
+  [
+    /^(?:e )?quanto (?:devo|dobbiamo)(?: ancora)? (?:ad?|al|all[ao]?|agli) (?!(?:stato|inps|inail|fisco|erario)\b)/,
+    /^(?!sales|collections)\S*\//,
+  ],
   [
     /\bquant[oaie] (?:\w{4,} )?(?:ho|abbiamo) (?:gia |mai )?(?:incassat|vendut|fatturat|spes|comprat|guadagnat)[oaie]\b/,
     /\//,
@@ -312,16 +316,17 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
     const untold = untoldIn(sentence, one, language.lexicon);
     return untold.filter((word) => !isOnlyMentioned(word, untold, sentence, known, language));
   };
-  // "Il comune ha pagato gli scaffali?", "quanto devo alla cava?" What is said counts where anything was bought or sold so.
-  const isNamed = untoldOf(likeliest).length > 0 && unreadIn(sentence, likeliest, language).unread.length === 0;
-  const isOfGoods = isNamed || sentence.bought.size + sentence.sold.size > 0;
-  const thing = ofAdviser.test(sentence.plain) ? values.matter.adviser : isOfGoods ? values.matter.said : undefined;
-  const rows = likeliest.rows.filter((one) => traded.has(one));
-  const ofThing = { ...likeliest, rows, only: { ...likeliest.only, matter: thing } };
-  const isOfThing = thing && rows.length > 0 && !likeliest.only?.matter && isThere(ofThing);
-  const query = countingArrears(ofAll(isOfThing ? ofThing : likeliest, sentence, spoken), sentence);
+  const isRead = unreadIn(sentence, likeliest, language).unread.length === 0;
+  const named = isRead ? untoldOf(likeliest) : [];
+  const meant = countingArrears(
+    ofAll(withThing(likeliest, named, sentence, values, isThere), sentence, spoken),
+    sentence,
+  );
+  const untold = untoldOf(meant);
+  // "Guadagno di più coi tablet o coi router?" What earns most of all is neither.
+  const isOfOther = untold.length > 0 && meant.per === "account" && meant.first !== undefined;
+  const query = isOfOther ? { ...meant, per: undefined, first: undefined } : meant;
   const { unread, before } = unreadIn(sentence, query, language);
-  const untold = untoldOf(query);
   if (unread.length > 0 || what.sureness < sureOfRows) return { is: "unsure", understood: query, words: unread };
   const [text] = next.label === "text" ? textsIn(guesses, spoken) : [];
   // "L'IVA di settembre": what was owed, is open or was paid is the same. A document tells itself on which side it stands.
@@ -344,6 +349,29 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
     // That not all was understood is told already.
     ...(untold.length > 0 ? { untold } : before.length > 0 ? { unread: before } : !isSure && { doubt }),
   };
+}
+
+/**
+ * "Il comune ha pagato gli scaffali?", "quanto devo alla cava?" What is named counts where anything was bought or sold so:
+ * nothing may be owed for it any more.
+ */
+function withThing(
+  query: Query,
+  named: readonly string[],
+  { plain, words, bought, sold }: Sentence,
+  values: ValuesIn,
+  isThere: (query: Query) => boolean,
+): Query {
+  const isOfAdviser = ofAdviser.test(plain);
+  const matter = isOfAdviser ? values.matter.adviser : values.matter.said;
+  const rows = query.rows.filter((one) => traded.has(one));
+  if (!matter || rows.length === 0 || query.only?.matter) return query;
+  const ofThing = { ...query, rows, only: { ...query.only, matter } };
+  // "Marco" is no "Marchi".
+  const isCalled = (said: string) => withArticle.test(words[words.indexOf(said.split(" ")[0]!) - 1] ?? "");
+  const isNamed = isOfAdviser || named.some(isCalled);
+  const isKnown = isNamed && isThere({ rows, ask: "amount", only: { matter }, time: ever });
+  return isKnown || (bought.size + sold.size > 0 && isThere(ofThing)) ? ofThing : query;
 }
 
 /** "Il canile ritira i mangimi, mi deve qualcosa?" Fodder stands in a part of its own that asks nothing. */
