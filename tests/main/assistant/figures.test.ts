@@ -12,6 +12,20 @@ test.each<[Kind[], string]>([
   expect(countText(billed(...kinds), { rows: ["sales"], ask: "number" })).toBe(told);
 });
 
+test("what falls due of one invoice are its instalments, the lines of one are none", () => {
+  const [bill] = billed("invoice");
+  const told = (...ids: string[]) =>
+    countText(
+      ids.map((id) => ({ ...bill!, id, documentId: "bill" })),
+      { rows: ["sales"], state: "open", ask: "number" },
+    );
+  expect([told("may", "june"), told("bill", "bill"), told("june")]).toEqual([
+    "2 rate di 1 fattura",
+    "1 fattura",
+    "1 fattura",
+  ]);
+});
+
 test("no payments have no mean of days", () => {
   expect(figureText([], { rows: ["collections"], value: "days", ask: "average" })).toBe("non risulta nulla");
 });

@@ -18,8 +18,8 @@ const ofThose =
 const livingThere = /(?:\w{5,} di|\b(?:ho|abbiamo|seguo|seguiamo|con sede) ad?)$/;
 const preposition = /^(?:d[ia]|ad?|in|all?|dall?)$/;
 const publicBodies = /^(?:pubblic(?:a|he) amministrazion[ei]|enti pubblici)$/;
-/** "E di Cattolica?", "di cui in Svizzera?" */
-const goesOn = /^(?:e|di cui) (?:quell[ie] )?(?:d[ia]|ad?|in)$/;
+/** "E di Cattolica?", "di cui in Svizzera?", "e all'estero?" */
+const goesOn = /^(?:e|di cui) (?:quell[ie] )?(?:d[ia]|ad?|all|in)$/;
 
 /** Who lives in a town, in a country or abroad ("estero"), or is a public body: those of one side, or the clients of a firm. */
 export type LivingIn = (place: string, whom?: "cliente" | "fornitore" | "azienda") => (Company | Counterparty)[];

@@ -56,7 +56,10 @@ export function countText(rows: readonly Row[], query: Query): string {
       : isInvoice
         ? ["fattura", "fatture"]
         : names[kind!];
-  return counted(countOf(rows), one!, many!);
+  const count = countOf(rows);
+  // "Quante rate mancano?"
+  const dues = isInvoice && count === 1 ? new Set(rows.map(({ id }) => id)).size : 1;
+  return `${dues > 1 ? `${dues} rate di ` : ""}${counted(count, one!, many!)}`;
 }
 
 /** "4 fatture, 7.200,00 €": how many there are comes before what they amount to. */
