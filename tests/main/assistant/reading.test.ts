@@ -1572,6 +1572,18 @@ test.each<[string[], Exchange["named"], Known, object]>([
     { ...vat, time: taxOfSeptember },
   ],
   [
+    ["quanto ho in banca?", "torniamo ai clienti, se mi pagano tutti quelli in ritardo quanto incasso?"],
+    undefined,
+    owner,
+    { ...owed, state: "late" },
+  ],
+  [
+    ["clienti in ritardo", "la scuderia mi doveva di più"],
+    undefined,
+    owner,
+    expect.not.objectContaining({ first: expect.anything() }),
+  ],
+  [
     ["Montebello ha versato l'IVA?", "c'è qualcuno indietro coi versamenti?"],
     undefined,
     firm,

@@ -224,6 +224,9 @@ const ways: [said: RegExp, not: string][] = [
   ]),
 ];
 
+/** "Ti sbagli, Rossi mi doveva di più" ranks nobody. */
+const isUnranked = /^(?!.*\b(?:chi|qual\w*|quell\w+)\b).*\b(?:mi|ci) d[eo]v\w+ di piu\b/;
+
 /** "Chi va peggio quest'anno?" sells or earns least. */
 const isWorst = /\bchi\b.*\bv(?:a|anno) peggio\b/;
 
@@ -269,6 +272,7 @@ export function choicesFor(
   const isBetween = others.said !== undefined && between.test(sentence.plain);
   const isOfOtherWay = (label: string) =>
     ways.some(([said, not]) => label.startsWith(not) && said.test(sentence.plain)) ||
+    (label !== "-" && values.party.said !== undefined && isUnranked.test(sentence.plain)) ||
     (label === "most-amount" && /^(?:sales|result|collections)\/-/.test(what.label) && isWorst.test(sentence.plain));
   return {
     what: [what],

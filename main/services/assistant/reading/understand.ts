@@ -221,6 +221,8 @@ const sides: [said: RegExp, rows: RegExp][] = [
   ],
   // "Vendite senza IVA": whatever is meant, it isn't how much VAT there is.
   [/\b(?:vendit|fattur|acquist)\w+(?: \w+){0,3} senza (?:l )?iva\b/, /^(?!\S*\/vat$)/],
+  // "Se mi pagano tutti quelli in ritardo quanto incasso?" is asked of these alone, and not of what would be in the bank.
+  [/\bse\b.*\b(?:in ritardo|ritardatari|morosi|scadut[ie])\b.*\bquanto (?:incass|recuper)\w+$/, /^sales\/late\//],
   // "Dei quattro chi ha meno soldi in banca?"
   [/\bchi (?:ha|hanno) (?:di )?(?:piu|meno) (?:soldi|liquidita) (?:in (?:banca|cassa)|sul conto)\b/, /^money/],
   // "Senti, ma l'IVA di settembre quant'è?" is the tax, or that on what was sold or bought, and never their amount.
@@ -272,7 +274,11 @@ function asksAgain(sentence: Sentence, { query, section }: Spoken, things: reado
 }
 
 function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Known, language: Language): Asked {
-  const [what, next] = rowsFor(guesses, sentence, spoken, language.lexicon.things) as [Guess, Guess];
+  // The words may leave nothing but one.
+  const [what, next = { label: "", sureness: 0 }] = rowsFor(guesses, sentence, spoken, language.lexicon.things) as [
+    Guess,
+    Guess?,
+  ];
   if (what.label === "elsewhere") return { is: "unsure", words: [] };
   const values = valuesIn(sentence, spoken, known, language.lexicon);
   if (what.label === "text") return textBy(sentence, guesses, values, spoken, language);
