@@ -164,6 +164,7 @@ function contextOfGaps(companyId?: string) {
   const invoices = firm.invoices.filter((one) => one.companyId !== "alfa" || !one.issueDate.startsWith("2026-02"));
   const studioDocumentRequests = [
     request("alfa", "Fatture di febbraio", "2026-04-10"),
+    request("alfa", "Corrispettivi di febbraio", "2026-04-10"),
     request("alfa", "Estratto conto", "2026-05-20"),
   ];
   const data = { ...firm, invoices: [...invoices, { ...bill, id: "again", number: "3/A" }], studioDocumentRequests };

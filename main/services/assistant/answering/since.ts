@@ -23,16 +23,19 @@ function missingSince(rowsOf: RowsOf): Map<string, string> {
   );
 }
 
-/** Months in between of which there are no documents either, though the firm has asked for them. */
-function missingOf(rowsOf: RowsOf, since: ReadonlyMap<string, string>): { companyId: string; month: string }[] {
+/** Months before that of which a company has none either, though the firm has asked for them. */
+function missingMonths(rowsOf: RowsOf): Map<string, string[]> {
   const documents = [...(rowsOf("sales") ?? []), ...(rowsOf("purchases") ?? [])];
   const known = new Set(documents.map(({ companyId, date = "" }) => `${companyId} ${date.slice(0, 7)}`));
   const awaited = (rowsOf("requests") ?? []).filter(({ states }) => states.includes("missing"));
-  return awaited.flatMap(({ companyId, taxPeriod }) => {
-    const month = taxPeriod?.from.slice(0, 7) ?? "";
-    const isOver = month && month < todayUtc().slice(0, 7) && month < (since.get(companyId) ?? "9999");
-    return isOver && !known.has(`${companyId} ${month}`) ? [{ companyId, month }] : [];
-  });
+  const ofCompanies = groupBy(awaited, ({ companyId }) => companyId);
+  return new Map(
+    [...ofCompanies].map(([companyId, own]) => {
+      const months = new Set(own.flatMap(({ taxPeriod }) => taxPeriod?.from.slice(0, 7) ?? []));
+      const isMissing = (month: string) => month < todayUtc().slice(0, 7) && !known.has(`${companyId} ${month}`);
+      return [companyId, [...months].filter(isMissing).sort()];
+    }),
+  );
 }
 
 /** What is worked out from documents. */
@@ -46,37 +49,45 @@ function isOfAll({ rows, only = {} }: Query): boolean {
   return !isOfOne && isOfVat && rows.every((kind) => ofDocuments.has(kind));
 }
 
+/** Whether a time that ends on a day has something of a month, or of what comes after it. */
+const reaches = (to: string, month: string) => to === "" || to >= `${month}-01`;
+
+/** Of whom which months are missing: "di febbraio 2026 e da maggio 2026". */
+function missingIn({ rows, time, only }: Query, rowsOf: RowsOf, context: AiContext): { id: string; when: string }[] {
+  const since = missingSince(rowsOf);
+  const before = rows.includes("requests") ? new Map<string, string[]>() : missingMonths(rowsOf);
+  const isSaid = (month: string) =>
+    !time || (time.by !== "due" && time.periods.some(({ from, to }) => from <= `${month}-31` && reaches(to, month)));
+  // Who has sent nothing for a year has most likely left: only whoever names him hears of it.
+  const earliest = only?.company ? "" : monthsAfter(todayUtc(), -12);
+  return (only?.company ?? [...context.companies.keys()]).flatMap((id) => {
+    const last = since.get(id) ?? "";
+    const months = (before.get(id) ?? []).filter((month) => isSaid(month) && (!last || month < last));
+    const isTouched = last && last >= earliest && (!time || time.periods.some(({ to }) => reaches(to, last)));
+    const whens = [
+      ...months.map((month) => `di ${monthLabel(month)}`),
+      ...(isTouched ? [`da ${monthLabel(last)}`] : []),
+    ];
+    return whens.length > 0 ? [{ id, when: listed(whens) }] : [];
+  });
+}
+
 /** "Ruota è a posto?" Said before the answer: of whom nothing has come since when. */
 export function missingBefore(query: Query, rowsOf: RowsOf, context: AiContext): string | undefined {
-  const { time, only, state } = query;
+  const { rows, state } = query;
   // "Chi non manda più i documenti?" That none was asked for isn't that none is missing.
-  const areAsked = query.rows.includes("requests");
+  const areAsked = rows.includes("requests");
   // What was collected late or refused is known all the same, and who owes money owes it.
-  const isOfKnown = state && state !== "paid" && state !== "inTime" && query.rows[0] !== "taxes" && !areAsked;
+  const isOfKnown = state && state !== "paid" && state !== "inTime" && rows[0] !== "taxes" && !areAsked;
   if (!isOfAll(query) || isOfKnown || query.amounts?.length) return undefined;
-  const asked = only?.company ?? [...context.companies.keys()];
-  const isTouched = (since: string) => time?.periods.every(({ to }) => to && to < `${since}-01`) !== true;
-  // Who has sent nothing for a year has most likely left: only whoever names him hears of it.
-  const lastYear = monthsAfter(todayUtc(), -12);
-  const since = missingSince(rowsOf);
-  const isOfMonth = (month: string) =>
-    !time ||
-    (time.by !== "due" && time.periods.some(({ from, to }) => from <= `${month}-31` && (!to || to >= `${month}-01`)));
-  const missing = [
-    ...[...since]
-      .filter(([id, month]) => asked.includes(id) && isTouched(month) && (only?.company || month >= lastYear))
-      .map(([id, month]) => ({ id, when: `da ${monthLabel(month)}` })),
-    ...(areAsked ? [] : missingOf(rowsOf, since))
-      .filter(({ companyId, month }) => asked.includes(companyId) && isOfMonth(month))
-      .map(({ companyId, month }) => ({ id: companyId, when: `di ${monthLabel(month)}` })),
-  ];
-  if (missing.length === 0) return undefined;
+  const missing = missingIn(query, rowsOf, context);
+  const [first] = missing;
+  if (!first) return undefined;
   const named = missing.slice(0, most).map(({ id, when }) => `di ${companyName(id, context)} ${when}`);
   const others = missing.length > most ? [`di altri ${missing.length - most}`] : [];
-  const whens = listed(missing.map(({ when }) => when));
   const said =
     context.firmClients === 1
-      ? `${whens[0]!.toUpperCase()}${whens.slice(1)} non c'è nessun documento`
+      ? `${first.when[0]!.toUpperCase()}${first.when.slice(1)} non c'è nessun documento`
       : `Nessun documento ${listed([...named, ...others])}`;
   return areAsked ? `${said}.` : `${said}: la risposta conta solo quello che è arrivato.`;
 }
