@@ -1,4 +1,4 @@
-import { vatPeriodicityOf } from "../../../../shared/companies";
+import { accountingRegimeOn, vatPeriodicityOf } from "../../../../shared/companies";
 import { latest, monthLabel, monthsAfter, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { descending } from "../../../../shared/lists";
@@ -37,8 +37,10 @@ export function otherVatDay(query: Query, rowsOf: RowsOf, context: AiContext): T
   const isOfVat = rows.join() === "taxes" && (only?.kind ?? ["iva"]).join() === "iva";
   if (ask !== "why" || !isOfVat || time?.by !== "due" || !company || others.length > 0) return undefined;
   const own: Query = { rows, only: { ...only, kind: ["iva"] }, state: "open", ask: "when" };
-  if (company.accountingRegime === "forfettario" || run({ ...own, time }, rowsOf).rows.length > 0) return undefined;
-  const rhythm = vatPeriodicityOf(company, time.periods[0]!.to) === "trimestrale" ? "ogni trimestre" : "ogni mese";
+  const day = time.periods[0]!.to || todayUtc();
+  const isFlatRate = accountingRegimeOn(company, day) === "forfettario";
+  if (isFlatRate || run({ ...own, time }, rowsOf).rows.length > 0) return undefined;
+  const rhythm = vatPeriodicityOf(company, day) === "trimestrale" ? "ogni trimestre" : "ogni mese";
   const next = tell(run(own, rowsOf), context);
   return { ...next, text: `${companyName(company.id, context)} versa l'IVA ${rhythm}. ${next.text}` };
 }

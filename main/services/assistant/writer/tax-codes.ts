@@ -1,4 +1,5 @@
-import { monthLabel } from "../../../../shared/dates";
+import { accountingRegimeOn } from "../../../../shared/companies";
+import { monthLabel, todayUtc } from "../../../../shared/dates";
 import { ascending } from "../../../../shared/lists";
 import { exceeds } from "../../../../shared/money";
 import type { AiContext } from "../context";
@@ -22,7 +23,8 @@ export function taxCodes(context: AiContext, text: string, { kind, company, matt
   const known = open.filter(({ left = 0 }) => exceeds(left, 0));
   const due = known.length > 0 && !matter ? known : open;
   const told = due.flatMap((row) => {
-    const code = codeOf(row, text, context.accountingRegime === "forfettario");
+    const regime = accountingRegimeOn(context.companies.get(row.companyId), todayUtc());
+    const code = codeOf(row, text, regime === "forfettario");
     const late = row.states.includes("late") && row.kind.includes("iva") ? lateCodes(text) : "";
     return code ? `${row.title}: codice ${code}${late}` : [];
   });
