@@ -167,7 +167,11 @@ function remarkOnLatePayment(document: Assessed, data: Sources): string | undefi
 }
 
 /** What tells documents apart that may be one. */
-function likeness(companyId: string, { date, subjectName = "" }: CashLedgerPayload, total: number): string {
+export function likeness(
+  companyId: string,
+  { date, subjectName = "" }: Pick<CashLedgerPayload, "date" | "subjectName">,
+  total: number,
+): string {
   return [companyId, date, subjectName.trim().toLowerCase(), cents(total)].join("\n");
 }
 

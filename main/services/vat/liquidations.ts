@@ -80,19 +80,16 @@ export function closeVatLiquidation(
 }
 
 /** Drafts and unsent invoices do; rejected and archived ones will never be posted. */
-export function holdsPeriodOpen(invoice: Invoice, months: readonly string[]): boolean {
-  return (
-    !invoice.accountingMovementId &&
-    invoice.state !== "archiviata" &&
-    !isRejected(invoice) &&
-    months.some((month) => invoice.issueDate.startsWith(month))
-  );
+export function holdsPeriodOpen(invoice: Invoice): boolean {
+  return !invoice.accountingMovementId && invoice.state !== "archiviata" && !isRejected(invoice);
 }
 
 function unpostedInvoices(data: Snapshot, liquidation: VatLiquidation): Invoice[] {
   const company = recordById(data.companies, liquidation.companyId);
   const months = company ? vatPeriodMonths(company, liquidation.period) : [liquidation.period];
-  return recordsOfCompany(data.invoices, liquidation.companyId).filter((invoice) => holdsPeriodOpen(invoice, months));
+  return recordsOfCompany(data.invoices, liquidation.companyId).filter(
+    (invoice) => months.includes(invoice.issueDate.slice(0, 7)) && holdsPeriodOpen(invoice),
+  );
 }
 
 export function reopenVatLiquidation(

@@ -431,14 +431,21 @@ test("closings that nobody has begun are still to be done, but in no other list"
 
 test("what holds up a closing is told with its month, and to whoever asks why alone", () => {
   const firm = firmOn("2026-05-15");
+  const unposted = { accountingMovementId: undefined };
+  const standing: Record<string, Partial<Invoice>> = {
+    // Nobody can post what was never sent.
+    "alfa-attiva-3": { ...unposted, state: "xml_generato", sdiState: "non_inviata" },
+    "alfa-attiva-4": unposted,
+  };
   const invoices = firm.invoices
     .filter(({ companyId, issueDate }) => companyId === "alfa" && !issueDate.startsWith("2026-02"))
-    .map((one) => (one.id === "alfa-attiva-4" ? { ...one, accountingMovementId: undefined } : one));
+    .map((one) => ({ ...one, ...standing[one.id] }));
   const query: Query = { rows: ["work"], ask: "why", only: { kind: ["closure"] } };
   expect(answerQuery(query, contextOf({ ...firm, invoices }, "partner", "alfa")).text).toBe(
     [
       "Da sistemare prima di chiudere:",
       "- Chiusura di febbraio 2026, non ancora iniziata, nessun documento",
+      "- Chiusura di marzo 2026, non ancora iniziata, 1 fattura da registrare",
       "- Chiusura di aprile 2026, non ancora iniziata, 1 fattura da registrare",
     ].join("\n"),
   );
@@ -562,6 +569,9 @@ test("the codes of one's own taxes are those of the text, by month, by quarter a
   const ofFirm = contextOf(firmOn("2026-05-15"), "partner");
   expect(taxCodes(ofFirm, content, {})).toBeUndefined();
   expect(taxCodes(ofFirm, content, { company: ["alfa"], kind: ["iva"] })).toMatch(/^IVA .*: codice 60\d\d/);
+  expect(taxCodes(ofFirm, content, { company: ["delta"], kind: ["irpef"] })).toMatch(
+    /^Secondo acconto .*: codice 1791/,
+  );
 });
 
 test("an invoice that isn't of whom the question names is said to be another's", () => {

@@ -6,6 +6,7 @@ import type { AiContext } from "../context";
 import type { Kind, Row } from "../query";
 import { invoiceRows } from "../rows/documents";
 import { standing } from "../rows/standing";
+import { workRow } from "../rows/work";
 import { formatIsoDate } from "../text";
 
 // What an everyday answer counts, one by one: names, amounts and days as in every other answer.
@@ -36,9 +37,7 @@ export function invoicesCounted(invoices: readonly Invoice[], context: AiContext
 }
 
 /** Something that is only to be done. */
-export function toDo({ id, companyId, title, dueDate }: Item): Row {
-  return { ...blank, rows: "work", id, companyId, title, dueDate, states: standing(undefined, dueDate) };
-}
+export const toDo = (item: Item): Row => workRow(item);
 
 /** What has no amount yet is told as unknown, and the VAT of a month that still runs isn't owed. */
 export function toPay({ id, companyId, title, dueDate, amount = 0, pays }: Payment, kind: Kind[] = []): Row {

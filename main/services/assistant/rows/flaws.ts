@@ -1,9 +1,10 @@
 import { ascending, groupBy } from "../../../../shared/lists";
 import { isToPost } from "../../../../shared/vat";
+import { likeness } from "../../cash/risk";
 import type { AiContext } from "../context";
-import { toDo } from "../everyday/counted";
 import type { Row } from "../query";
 import { invoiceRows } from "./documents";
+import { workRow } from "./work";
 
 // What is wrong in the data: figures may still change by it.
 
@@ -13,7 +14,9 @@ import { invoiceRows } from "./documents";
  */
 export function doublesAmong(bills: readonly Row[]): { double: Row; first: Row }[] {
   const known = bills.filter(({ documentId, isApart, total }) => documentId !== undefined && !isApart && total > 0);
-  const alike = groupBy(known, ({ companyId, partyId, date, total }) => [companyId, partyId, date, total].join());
+  const alike = groupBy(known, ({ companyId, date = "", partyName: subjectName = "", total }) =>
+    likeness(companyId, { date, subjectName }, total),
+  );
   return [...alike.values()].flatMap((same) => {
     const [first, ...others] = same.toSorted(
       ascending(
@@ -48,7 +51,7 @@ export function flawsIn(context: AiContext): Row[] {
     ...doubledBills(context),
     ...unpostedInvoices(context),
     ...mistakes.map(({ id, companyId, title, detail }) =>
-      toDo({ id, companyId, title: `${title}: ${detail.replace(/\.$/, "")}` }),
+      workRow({ id, companyId, title: `${title}: ${detail.replace(/\.$/, "")}` }),
     ),
   ];
 }

@@ -5,6 +5,7 @@ import { groupBy } from "../../../../shared/lists";
 import { isHandedIn, isKanbanClosed } from "../../../../shared/studio";
 import { counted } from "../../../../shared/text";
 import { monthNamedIn } from "../../common/named-months";
+import { holdsPeriodOpen } from "../../vat/liquidations";
 import type { AiContext } from "../context";
 import { isAwaited } from "../open-work";
 import type { Row, RowState } from "../query";
@@ -18,7 +19,7 @@ import { taxRows } from "./taxes";
 const blank = { matter: [], kind: [], net: 0, total: 0 } satisfies Partial<Row>;
 
 /** Something to do that has no amount. */
-function workRow(item: Pick<Row, "id" | "companyId" | "title" | "dueDate">, detail: string, isDone = false): Row {
+export function workRow(item: Pick<Row, "id" | "companyId" | "title" | "dueDate">, detail = "", isDone = false): Row {
   const { id, companyId, title, dueDate } = item;
   const states: RowState[] = isDone ? ["done"] : standing(undefined, dueDate);
   return { ...blank, rows: "work", id, title, companyId, matter: [title, detail], dueDate, states };
@@ -65,8 +66,12 @@ export function workRows(context: AiContext): Row[] {
  */
 function closuresToBegin(context: AiContext): Row[] {
   if (context.monthsToClose.length === 0) return [];
-  const monthOf = ({ companyId, date = "" }: Row) => `${companyId} ${date.slice(0, 7)}`;
-  const documents = groupBy([...saleRows(context), ...purchaseRows(context)], monthOf);
+  const monthOf = (companyId: string, date = "") => `${companyId} ${date.slice(0, 7)}`;
+  const documents = [...saleRows(context), ...purchaseRows(context)];
+  const known = new Set(documents.map(({ companyId, date }) => monthOf(companyId, date)));
+  const unposted = groupBy(context.invoices.filter(holdsPeriodOpen), ({ companyId, issueDate }) =>
+    monthOf(companyId, issueDate),
+  );
   const awaited = groupBy(
     requestRows(context).filter(({ states }) => states.includes("missing")),
     ({ companyId }) => companyId,
@@ -75,18 +80,17 @@ function closuresToBegin(context: AiContext): Row[] {
     const missing = (awaited.get(companyId) ?? []).flatMap(({ title, taxPeriod }) =>
       taxPeriod && !taxPeriod.from.startsWith(period) ? [] : title,
     );
-    const own = documents.get(`${companyId} ${period}`) ?? [];
-    const unposted = own.filter(({ states }) => states.includes("unposted")).length;
+    const toPost = unposted.get(monthOf(companyId, period))?.length ?? 0;
     const reason = [
-      own.length === 0 && "nessun documento",
+      !known.has(monthOf(companyId, period)) && "nessun documento",
       missing.length > 0 && `manca ${missing.join(", ")}`,
-      unposted > 0 && `${counted(unposted, "fattura", "fatture")} da registrare`,
+      toPost > 0 && `${counted(toPost, "fattura", "fatture")} da registrare`,
     ]
       .filter(Boolean)
       .join(", ");
     const title = `Chiusura di ${monthLabel(period)}, non ancora iniziata, ${reason || "fatture tutte registrate"}`;
     return {
-      ...workRow({ id: `closure ${companyId} ${period}`, companyId, title }, ""),
+      ...workRow({ id: `closure ${companyId} ${period}`, companyId, title }),
       kind: ["closure"],
       date: `${period}-01`,
       taxPeriod: monthsPeriod([period]),

@@ -18,7 +18,7 @@ export function closablePeriod(context: AiContext, month: string | undefined): s
   const running = isOver ? "" : `${vatPeriodName(company, asked)} non è ancora finito; `;
   const name = `${running}${vatPeriodName(company, end)}`;
   const months = vatPeriodMonths(company, end);
-  const open = context.invoices.filter((invoice) => holdsPeriodOpen(invoice, months));
+  const open = context.invoices.filter((one) => months.includes(one.issueDate.slice(0, 7)) && holdsPeriodOpen(one));
   if (open.length === 0) return `${name} si può chiudere, tutte le fatture sono registrate.`;
   const named = open.slice(0, mostNamed).map((one) => `${invoiceTitle(one)}, ${formatEuro(one.totale)}`);
   const more = open.length > mostNamed ? ` e altre ${open.length - mostNamed}` : "";
