@@ -9,7 +9,7 @@ import { doers, places } from "../../../main/services/assistant/knowledge/places
 import { parseSections, retrieveSections } from "../../../main/services/assistant/knowledge/sections";
 import { formatKnowledgeReferences, selectFiscalKnowledge } from "../../../main/services/assistant/knowledge/sources";
 import { plainText } from "../../../main/services/assistant/reading/words";
-import { figures } from "../../../main/services/assistant/writer/section";
+import { figures } from "../../../main/services/assistant/writer/own-figures";
 import { aiProfessionalBenchmarkCases } from "../../../shared/ai-professional-benchmark";
 
 const installation = { resourcesDir: "resources" };
