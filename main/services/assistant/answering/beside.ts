@@ -93,21 +93,23 @@ export function withOtherDues(told: Told, { query }: Found, rowsOf: RowsOf, cont
   return lines.length > 0 ? { ...told, text: [told.text, "Scadono anche:", ...lines].join("\n") } : told;
 }
 
+const mostDoubles = 5;
+
 /** "Quella aperta la pago?" Nobody should pay a double; of bills that are paid only whoever names somebody hears it. */
 export function withDoubles(told: Told, { query, rows }: Found, rowsOf: RowsOf): Told {
   const isNamed = (query.only?.party ?? query.only?.document) !== undefined;
   const said = new Set(rows.flatMap(({ rows: kind, documentId }) => (kind !== "sales" && documentId) || []));
   const parties = new Set(rows.map(({ partyId }) => partyId));
   const bills = said.size > 0 ? (rowsOf("purchases") ?? []).filter(({ partyId }) => parties.has(partyId)) : [];
-  const lines = doublesAmong(bills)
-    .filter(({ double, first }) =>
-      isNamed ? said.has(double.id) || said.has(first.id) : isOpen(double) && said.has(double.id),
-    )
-    .map(({ double, first }) => {
-      const paid = first.paidDate ? `, già pagata il ${formatIsoDate(first.paidDate)}` : "";
-      return `Forse doppia: ${double.title} ha fornitore, data e importo di ${first.title}${paid}.`;
-    });
-  return lines.length > 0 ? { ...told, text: [told.text, ...lines].join("\n") } : told;
+  const doubles = doublesAmong(bills).filter(({ double, first }) =>
+    isNamed ? said.has(double.id) || said.has(first.id) : isOpen(double) && said.has(double.id),
+  );
+  const lines = doubles.slice(0, mostDoubles).map(({ double, first }) => {
+    const paid = first.paidDate ? `, già pagata il ${formatIsoDate(first.paidDate)}` : "";
+    return `Forse doppia: ${double.title} ha fornitore, data e importo di ${first.title}${paid}.`;
+  });
+  const others = doubles.length > mostDoubles ? [`Forse doppie anche altre ${doubles.length - mostDoubles}.`] : [];
+  return lines.length > 0 ? { ...told, text: [told.text, ...lines, ...others].join("\n") } : told;
 }
 
 /** "E se sistema tutto il 16?" What falls due until then is paid with what is late. */

@@ -183,8 +183,8 @@ function withheldThen(query: Query, rowsOf: RowsOf): Query[] {
   if (!isOfHis || !time || time.by === "standing" || run(query, rowsOf).rows.length > 0) return [];
   const fees = (rowsOf("taxes") ?? []).flatMap((row) => row.fees ?? []);
   const his = fees.filter(({ partyId = "" }) => only.party!.includes(partyId));
-  return [his.map(({ date }) => date), his.map(({ billedOn }) => billedOn)].flatMap((days) => {
-    const then = his.filter((_, place) => time.periods.some((period) => isWithin(period, days[place])));
+  return (["date", "billedOn"] as const).flatMap((day) => {
+    const then = his.filter((fee) => time.periods.some((period) => isWithin(period, fee[day])));
     const document = then.flatMap(({ documentId }) => documentId ?? []);
     return document.length > 0 ? [{ ...query, time: undefined, only: { ...only, document } }] : [];
   });

@@ -4,7 +4,7 @@ import type { RowsOf } from "../executor/found";
 import { isWithin } from "../executor/matching";
 import { run } from "../executor/run";
 import { billedFor, ever, movedForAll, otherSide, type Query, type RowKind } from "../query";
-import { withheldFrom } from "../rows/taxes";
+import { tradesWithheldFrom } from "../rows/taxes";
 import { listed, partyNames, periodLabel } from "../writer/labels";
 
 // Where a question comes to nothing, another one may have been meant.
@@ -124,14 +124,11 @@ const ofWhatWasBilled: Rule = (query) => {
 /** "Quanto verso per i dipendenti?" No supplier gets it. */
 const ofTaxes: Rule = (query) => {
   const { rows, state, only } = query;
-  const isOfThing = rows.join() === "purchases" && state === "open" && only?.matter && !only.party;
+  const [thing] = only?.matter ?? [];
+  const isOfThing = rows.join() === "purchases" && state === "open" && !only?.party;
   // "Quanto devo al notaio?" What was withheld from others isn't his.
-  return (
-    isOfThing &&
-    !withheldFrom.includes(only.matter![0]!) && {
-      query: { ...query, rows: ["taxes"], only: { ...only, matter: [only.matter![0]!] } },
-    }
-  );
+  if (!thing || !isOfThing || tradesWithheldFrom.includes(thing)) return undefined;
+  return { query: { ...query, rows: ["taxes"], only: { ...only, matter: [thing] } } };
 };
 
 /** Who has to withhold nothing means what is withheld from him. */

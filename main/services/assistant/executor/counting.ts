@@ -107,8 +107,7 @@ export function arrearsOf(matching: Row[], query: Query): Row[] {
   const { time, state, ask, first } = query;
   const isOfNext = !time && (ask === "when" || first?.which === "next");
   const starts = isOfNext ? todayUtc() : time?.periods.map(({ from }) => from).sort()[0];
-  if (state !== "open" || (time && time.by !== "due") || !starts) return [];
-  if (isNotYetDue(query)) return [];
+  if (state !== "open" || (time && time.by !== "due") || !starts || isNotYetDue(query)) return [];
   return lateAmong(
     matching.filter(({ isApart, left = 0, dueDate = "" }) => !isApart && (left < 0 || dueDate < starts)),
   );

@@ -215,7 +215,7 @@ function kindOf({ tax, taxType, deadlineType }: TaxAccount, company: Company): K
 }
 
 /** From whose bills it is withheld. */
-export const withheldFrom =
+export const tradesWithheldFrom =
   "parcelle professionisti avvocato notaio consulente commercialista architetto ingegnere geometra dottore".split(" ");
 
 /** What was withheld by each company in each month, from whom. */
@@ -244,7 +244,7 @@ function taxRow(account: TaxAccount, company: Company, context: AiContext): Row 
     id: deadlineId,
     title: isWithheld ? `${title} (trattenute in ${monthLabel(month)})` : name,
     companyId,
-    matter: isWithheld ? [title, ...withheldFrom] : [title],
+    matter: isWithheld ? [title, ...tradesWithheldFrom] : [title],
     kind: [...kindOf(account, company), "f24"],
     date: dueDate,
     dueDate,

@@ -7,15 +7,23 @@ import type { AiContext } from "../context";
 import { sumOf } from "../executor/worth";
 import { isClosed, sources } from "../rows/rows";
 
+/** The company under the flat rate of which alone is spoken, how much of what it collects is its income, and the rates. */
+function underFlatRate(context: AiContext) {
+  const rates = context.quoted("Percentuali del regime forfettario");
+  const [company, ...others] = context.companies.values();
+  const share = company && incomeShare(rates.text, company.ateco);
+  const isAlone = others.length === 0 && context.accountingRegime === "forfettario";
+  return isAlone && share ? { ...rates, company, share } : undefined;
+}
+
 /**
  * About how much goes to taxes: of this year, and until its balance is paid in June of the year before. In the first months
  * only that one tells something.
  */
 export function flatRateTaxes(context: AiContext, isOfBalance = false, asked?: number): string | undefined {
-  const { text, outdated, until = "" } = context.quoted("Percentuali del regime forfettario");
-  const [company, ...others] = context.companies.values();
-  const share = company && incomeShare(text, company.ateco);
-  if (others.length > 0 || !share || context.accountingRegime !== "forfettario") return undefined;
+  const known = underFlatRate(context);
+  if (!known) return undefined;
+  const { text, outdated, until = "", company, share } = known;
   const [year, month] = todayUtc().split("-").map(Number) as [number, number];
   // "Quante tasse pago a giugno?" is asked of what is paid then.
   const usual = [...(month > 3 && !(isOfBalance && month < 7) ? [year] : []), ...(month < 7 ? [year - 1] : [])];
@@ -35,10 +43,9 @@ export function flatRateTaxes(context: AiContext, isOfBalance = false, asked?: n
 
 /** "Quanto metto da parte sui 3.700 euro di Rossi?" */
 export function flatRateTaxesOn(collected: number, context: AiContext): string | undefined {
-  const { text } = context.quoted("Percentuali del regime forfettario");
-  const [company, ...others] = context.companies.values();
-  const share = company && incomeShare(text, company.ateco);
-  if (others.length > 0 || !share || context.accountingRegime !== "forfettario") return undefined;
+  const known = underFlatRate(context);
+  if (!known) return undefined;
+  const { text, company, share } = known;
   const income = roundMoney((collected * share) / 100);
   const rates = [percentOf(text, "Imposta")!, percentOf(text, "Gestione Separata")!];
   const most = sumMoney(rates, (rate) => roundMoney((income * rate) / 100));
