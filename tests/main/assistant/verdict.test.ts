@@ -41,6 +41,12 @@ test.each<[question: string, day: string, query: Partial<Query>, told: RegExp]>(
   ["Siamo in regola con l'IVA?", "2026-05-20", { ...ofVat(), state: "late" }, /^Ci sono ritardi\. /],
   // "Devo pagare?" and "ho finito?" ask for the opposite.
   ["Ho finito di pagare l'IVA?", "2026-05-02", { ...ofVat(), state: "open" }, /^C'è ancora da versare\. IVA aprile/],
+  [
+    "La 4 è stata mandata?",
+    "2026-05-20",
+    { rows: ["sales"], state: "sent", ask: "whether", only: { document: ["alfa-attiva-4"] } },
+    /^Già inviata\. Fattura 4\/2026 /,
+  ],
   ["Ho finito?", "2026-05-20", { rows: ["work"], state: "open", ask: "whether" }, /^C'è ancora da fare\. /],
   // Nothing is late of what is bought, but a tax is.
   [

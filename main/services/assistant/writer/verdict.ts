@@ -112,6 +112,13 @@ const ofWhatIsOpen: Opening = (found) => {
   return apart.some(isForgotten) ? "Niente di importo noto. " : none;
 };
 
+/** "È stata corretta?" Read as whether it was sent, a "sì" would be untrue. */
+const ofSent: Opening = (found) => {
+  const { query, rows, holds } = found;
+  const isOfOne = rows.length === 1 && rows[0]!.rows === "sales";
+  return asksFor(found, "sent") && query.ask === "whether" && holds && isOfOne ? "Già inviata. " : undefined;
+};
+
 /** "È partita?" and "è da mandare?" ask for the opposite, too. */
 const ofUnsent: Opening = (found) => {
   const { query, rows, holds } = found;
@@ -135,6 +142,7 @@ const openings: readonly Opening[] = [
   ofPayment,
   ofPaidTaxes,
   ofWhatIsOpen,
+  ofSent,
   ofUnsent,
   ofPosting,
 ];
