@@ -235,6 +235,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
     isOfRunning ? timely.filter((row) => !longer.has(row)) : [],
     query,
   ).filter((row) => isOfAbsence(query) || isOfDays(daysOf(row), query));
+  const told = new Set(found);
   // "Devo pagare l'IVA?" is asked of the next one, too.
   const isOfNext =
     query.ask === "whether" && query.state === "open" && decisive.length === 0 && sumOf(found, query) > 0;
@@ -264,7 +265,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
       candidates.some(({ paidDate }) => paidDate) &&
       rows.length > 0 &&
       rows.every(({ states }) => states.includes("open")),
-    apart: timely.filter((row) => !counts(row) && !found.includes(row)),
+    apart: timely.filter((row) => !counts(row) && !told.has(row)),
     longer: [...longer],
     groups,
     // "Mi aveva già dato 5000 euro?"
@@ -277,7 +278,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
           )[0]
         : undefined,
     arrears: arrearsOf(
-      matching.filter((row) => !isForgotten(row) && !found.includes(row)),
+      matching.filter((row) => !isForgotten(row) && !told.has(row)),
       query,
     ),
     before: query.against && "time" in query.against ? earlier(query, query.against.time, rowsOf) : undefined,
