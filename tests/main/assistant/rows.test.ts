@@ -129,7 +129,7 @@ test("whoever asks whether he has paid the advance of December hears that it is 
     false,
   ]);
   expect(asked("2027-01-05")).toEqual([
-    "No. Acconto IVA dicembre 2026: da versare 193,60 €, scadenza 28/12/2026, in ritardo di 8 giorni.",
+    "Non ancora. Acconto IVA dicembre 2026: da versare 193,60 €, scadenza 28/12/2026, in ritardo di 8 giorni.",
     false,
   ]);
 });

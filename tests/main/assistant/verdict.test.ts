@@ -37,7 +37,7 @@ test.each<[question: string, day: string, query: Partial<Query>, told: RegExp]>(
   ["E quella di febbraio?", "2026-05-02", { ...ofVat("2026-02"), state: "paid" }, /^Sì, ma in ritardo\. IVA febbraio/],
   ["È in tempo?", "2026-05-02", { ...ofVat("2026-02"), state: "inTime" }, /^Pagata, ma in ritardo\. IVA febbraio/],
   ["E quella di aprile?", "2026-05-02", { ...ofVat("2026-04"), state: "paid" }, /^Non ancora, ma niente è scaduto\. /],
-  ["E quella di aprile?", "2026-05-20", { ...ofVat("2026-04"), state: "paid" }, /^No\. IVA aprile/],
+  ["E quella di aprile?", "2026-05-20", { ...ofVat("2026-04"), state: "paid" }, /^Non ancora\. IVA aprile/],
   ["Siamo in regola con l'IVA?", "2026-05-20", { ...ofVat(), state: "late" }, /^Ci sono ritardi\. /],
   // "Devo pagare?" and "ho finito?" ask for the opposite.
   ["Ho finito di pagare l'IVA?", "2026-05-02", { ...ofVat(), state: "open" }, /^C'è ancora da versare\. IVA aprile/],
@@ -123,7 +123,7 @@ test("of whoever pays by quarter a month's VAT is called by its quarter", () => 
   const cashLedgerDocuments = [{ ...paidForm("2026-03-16", "iva 2025-12", 100), companyId: "beta" }];
   const context = contextOf({ ...firmOn("2026-05-20"), cashLedgerDocuments } as Snapshot, "partner", "beta");
   expect(plain(answerQuery({ rows: [], ask: "amount", ...ofVat("2026-03"), state: "paid" }, context).text)).toMatch(
-    /^No\. IVA 1° trimestre 2026: da versare/,
+    /^Non ancora\. IVA 1° trimestre 2026: da versare/,
   );
 });
 

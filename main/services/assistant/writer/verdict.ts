@@ -70,7 +70,7 @@ const ofPayment: Opening = (found) => {
     : `Non tutto pagato${isLate ? "" : ", ma niente è scaduto"}. `;
 };
 
-/** "L'IVA l'ho versata?" What was paid late was paid, and what isn't due yet isn't missing. */
+/** "L'IVA l'ho versata?", "l'ho pagata in ritardo?" What was paid late was paid, and what isn't due yet isn't missing. */
 const ofPaidTaxes: Opening = (found) => {
   const { rows, query, coming } = found;
   if (!asksFor(found, "paid") || query.ask !== "whether" || rows.length === 0) return undefined;
@@ -78,7 +78,7 @@ const ofPaidTaxes: Opening = (found) => {
   const open = rows.filter(isOpen);
   const known = open.filter((row) => !isForgotten(row));
   if (open.length > known.length && !known.some(isLateNow)) return "Non risulta. ";
-  if (open.length > 0) return open.some(isLateNow) ? "No. " : "Non ancora, ma niente è scaduto. ";
+  if (open.length > 0) return open.some(isLateNow) ? "Non ancora. " : "Non ancora, ma niente è scaduto. ";
   if (coming?.states.includes("late")) return undefined;
   return rows.some((row) => row.paidDate && daysOf(row) > 0) ? "Sì, ma in ritardo. " : undefined;
 };
