@@ -34,7 +34,12 @@ const forms = [
 
 test.each<[question: string, day: string, query: Partial<Query>, told: RegExp]>([
   ["Ho pagato l'IVA di gennaio?", "2026-05-02", { ...ofVat("2026-01"), state: "paid" }, /^Sì\. IVA gennaio/],
-  ["E quella di febbraio?", "2026-05-02", { ...ofVat("2026-02"), state: "paid" }, /^Sì, ma in ritardo\. IVA febbraio/],
+  [
+    "E quella di febbraio?",
+    "2026-05-02",
+    { ...ofVat("2026-02"), state: "paid" },
+    /^Pagata, ma in ritardo\. IVA febbraio/,
+  ],
   ["È in tempo?", "2026-05-02", { ...ofVat("2026-02"), state: "inTime" }, /^Pagata, ma in ritardo\. IVA febbraio/],
   ["E quella di aprile?", "2026-05-02", { ...ofVat("2026-04"), state: "paid" }, /^Non ancora, ma niente è scaduto\. /],
   ["E quella di aprile?", "2026-05-20", { ...ofVat("2026-04"), state: "paid" }, /^Non ancora\. IVA aprile/],

@@ -39,6 +39,8 @@ const ofInstalments: Opening = (found) => {
   return paid === 1 ? "Solo la prima rata. " : `Solo le prime ${paid} rate. `;
 };
 
+const paidLate = "Pagata, ma in ritardo. ";
+
 /** "Siamo in ritardo?" and "siamo in regola?" ask the same: what was paid late is late no more. */
 const ofDelay: Opening = (found) => {
   const { rows, apart, holds, wasInTime } = found;
@@ -49,7 +51,7 @@ const ofDelay: Opening = (found) => {
     return rows.length > 1 ? "Non risultano versate. " : "Non risulta versata. ";
   if (rows.some(isLateNow)) return isOfTime ? "No. " : "Ci sono ritardi. ";
   const wasLate = rows.some((row) => row.paidDate && daysOf(row) > 0);
-  if (wasLate) return rows.length === 1 ? "Pagata, ma in ritardo. " : "Ora niente è scaduto, prima sì. ";
+  if (wasLate) return rows.length === 1 ? paidLate : "Ora niente è scaduto, prima sì. ";
   return isOfTime && rows.length > 0 ? "Sì. " : noDelay(apart);
 };
 
@@ -80,7 +82,9 @@ const ofPaidTaxes: Opening = (found) => {
   if (open.length > known.length && !known.some(isLateNow)) return "Non risulta. ";
   if (open.length > 0) return open.some(isLateNow) ? "Non ancora. " : "Non ancora, ma niente è scaduto. ";
   if (coming?.states.includes("late")) return undefined;
-  return rows.some((row) => row.paidDate && daysOf(row) > 0) ? "Sì, ma in ritardo. " : undefined;
+  if (!rows.some((row) => row.paidDate && daysOf(row) > 0)) return undefined;
+  // "Versata nei termini?" A "sì" would be half untrue.
+  return rows.length === 1 ? paidLate : "Tutto pagato, ma non sempre in tempo. ";
 };
 
 /** What is still to be done of them, and that nothing is. */
