@@ -50,7 +50,9 @@ export function dataQuality(context: AiContext): string {
   const flaws = listOf(flawsIn(context), (row) => rowLine(row, context));
   return conciseAnswer([
     closeSentence(`Risposta: controlli qualita dati per ${companyName}`),
+    ...(flaws.length > 0 ? ["Da controllare:", ...flaws] : []),
     numbersLine(context),
+    monthLine(context),
     seesJournal(context)
       ? `Quadratura prima nota: Dare ${formatEuro(debit)} / Avere ${formatEuro(credit)} - ${differs(debit, credit) ? "NON quadrata" : "quadrata"}.`
       : undefined,
@@ -62,8 +64,6 @@ export function dataQuality(context: AiContext): string {
       : "Ciclo SDI: nessuna fattura attiva aperta nel perimetro dati.",
     auditSummaryLine(context),
     "Azione: usa Audit dati e Qualita dati per correggere rossi/gialli prima di chiudere IVA, bilancio o report.",
-    monthLine(context),
-    ...(flaws.length > 0 ? ["Da controllare:", ...flaws] : []),
   ]);
 }
 
@@ -107,10 +107,10 @@ export function priorities(context: AiContext): string {
     closeSentence(`Risposta: priorita operative per ${context.companyName}`),
     work.join("\n") || "Non risultano urgenze operative sul perimetro dati attuale.",
     numbersLine(context),
+    monthLine(context),
     auditSummaryLine(context),
     limitsLine(context, unclassified, received),
     "Azione: chiudi prima SDI/classificazioni, poi prima nota, poi margine.",
-    monthLine(context),
   ]);
 }
 

@@ -20,7 +20,7 @@ export function numbersLine({ kpis }: AiContext): string {
 
 /** A month's figures stand for no other time. */
 export function monthLine({ kpis }: AiContext): string {
-  return `I numeri sono di un solo mese, ${kpis.periodLabel}.`;
+  return `Sono i numeri di un solo mese, ${kpis.periodLabel}.`;
 }
 
 export function auditSummaryLine({ auditReport }: AiContext): string {
