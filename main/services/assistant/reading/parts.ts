@@ -233,6 +233,17 @@ const isWorst = /\bchi\b.*\bv(?:a|anno) peggio\b/;
 /** "La differenza tra febbraio e marzo" is that between them. */
 const between = /\bdifferenz\w+ (?:tra|fra)\b/;
 
+/** "Ho più da prendere o da dare?" asks which one. */
+const asksForMore =
+  /\bo (?!no\b)|\b(?:quant\w*|qual\w*|chi|che|quando|come|dove|cosa|perche|dimmi|elenc\w+|list[ae]|total[ei]|import[oi])\b/;
+const beginsWithVerb =
+  /^(?:(?:e|ma|allora|quindi|ok|senti|scusa|non|mi|ci|gli|le|l|ne) )*(?:ho|ha|abbiamo|hanno|sono|siamo|c e|devo|dobbiamo|dev(?:e|ono)|risulta(?:no)?)\b/;
+
+/** "Ho tasse in ritardo?" Nothing but yes or no is asked for, and an amount stands beside it anyway. */
+function isYesOrNo({ plain }: Sentence): boolean {
+  return beginsWithVerb.test(plain) && !asksForMore.test(plain);
+}
+
 /** What may be meant where these rows are: values that aren't there can't be. */
 export function choicesFor(
   guesses: Guesses,
@@ -274,9 +285,10 @@ export function choicesFor(
     ways.some(([said, not]) => label.startsWith(not) && said.test(sentence.plain)) ||
     (label !== "-" && values.party.said !== undefined && isUnranked.test(sentence.plain)) ||
     (label === "most-amount" && /^(?:sales|result|collections)\/-/.test(what.label) && isWorst.test(sentence.plain));
+  const isWhether = isYesOrNo(sentence) && !/\/-\/-$/.test(what.label);
   return {
     what: [what],
-    ask: among("ask"),
+    ask: among("ask").map((one) => (one.label === "amount" && isWhether ? { ...one, label: "whether" } : one)),
     per: per
       ? among("per")
           .flatMap(({ label }) => (per.includes(label) ? [{ label, sureness: 1 }] : []))
