@@ -13,6 +13,7 @@ import {
 } from "./answering/beside";
 import { groundsOf } from "./answering/doubted";
 import { byPartyOf, notesOn, ofSuchCompanies, oneByOne, paidInJournal, toldElsewhere } from "./answering/elsewhere";
+import { withMonthAlone } from "./answering/month-alone";
 import { insteadOfNothing } from "./answering/nothing";
 import { inOrderWithPapers, missingBefore, ofKnownMonths } from "./answering/since";
 import {
@@ -126,7 +127,7 @@ const byTheirRows: readonly ((query: Query, rowsOf: RowsOf) => Query)[] = [
 ];
 
 /** What stands beside an answer, whatever it was asked for. */
-const besides = [withCosts, withDebtorsNow, withThoseLate, withDueUntilThen] as const;
+const besides = [withCosts, withMonthAlone, withDebtorsNow, withThoseLate, withDueUntilThen] as const;
 
 /** And beside that there is nothing, too. */
 const always = [withDueFromCustomers, withOtherDues, withOtherDelays, withDoubles] as const;

@@ -34,6 +34,8 @@ const incomeTax = (id: string, dueDate: string, more: Partial<Row>) =>
   row("taxes", id, { companyId: "epsilon", kind: ["ires", "f24"], date: dueDate, dueDate, ...more });
 
 const archive: Row[] = [
+  vat("first", { from: "2026-01-01", to: "2026-03-31" }, "2026-05-18", 0, { companyId: "theta", states: ["paid"] }),
+  vat("second", { from: "2026-04-01", to: "2026-06-30" }, "2026-08-20", 0, { companyId: "theta", states: ["paid"] }),
   sale("old", "rossi", "2025-03-10", 700, { states: paid, left: 0, dueDate: "2025-04-10" }),
   sale("autumn", "rossi", "2025-11-10", 300, { states: paid, left: 0, dueDate: "2025-12-10" }),
   sale("may", "rossi", "2026-05-10", 1000, { states: late, left: 400, dueDate: "2026-06-10" }),
@@ -234,6 +236,14 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     { ...taxes, only: { company: ["beta"] }, time: { periods: [month("2026-08", 31)], by: "taxPeriod" } },
     ["quarter"],
     30,
+  ],
+  [
+    "April, May and June are a quarter, whatever was paid in May",
+    {
+      ...{ ...taxes, state: "paid", only: { company: ["theta"] } },
+      time: { periods: [month("2026-04"), month("2026-05", 31), month("2026-06")], by: "taxPeriod" },
+    },
+    ["second"],
   ],
   [
     "a spring is part of a quarter",

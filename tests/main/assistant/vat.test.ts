@@ -28,6 +28,8 @@ function answer(day: string, invoices: Invoice[], query: Partial<Query>, own: Pa
   return answerQuery(asked, contextOf(data, "partner", "alfa"));
 }
 
+const bought = { cycle: "passiva", supplierName: "Serre Nord", sdiState: "consegnata" } as const;
+
 const within = (from: string, to: string, by: "due" | "taxPeriod") => ({ periods: [{ from, to }], by });
 
 const december = within("2026-12-01", "2026-12-31", "taxPeriod");
@@ -56,6 +58,18 @@ test("of the last quarter the advance leaves less, and the surcharge on that alo
   expect(told("2026-11-20", invoices, { time: quarter }, quarterly)).toMatch(line);
 });
 
+// April comes to 220, May to 330 less 110; the quarter is paid with 1 %.
+test.each([
+  ["2026-04-01", "2026-04-30", /^IVA di aprile 2026 da sola: 220,00 €, .*\n.* 2° trimestre 2026: 444,40 €/],
+  ["2026-05-01", "2026-05-31", /^IVA di maggio 2026 da sola: 220,00 €, 330,00 € sulle vendite meno 110,00 €/],
+  ["2026-06-01", "2026-06-30", /^IVA di giugno 2026 da sola: 0,00 €/],
+  ["2026-04-01", "2026-06-30", /^Tributi, /],
+])("of whoever pays by quarter, the VAT from %s to %s", (from, to, expected) => {
+  const bills = [bill("2026-04-10", 1000), bill("2026-05-10", 1500), bill("2026-05-20", 500, bought)];
+  const time = within(from, to, "taxPeriod");
+  expect(told("2026-07-15", bills, { time }, { ivaPeriodicity: "trimestrale" })).toMatch(expected);
+});
+
 test.each([
   [500, /finora 330,00 €, con le fatture ancora da inviare 440,00 € da versare/],
   [-2000, /finora 330,00 €, con le fatture ancora da inviare a credito di 110,00 €/],
@@ -65,7 +79,6 @@ test.each([
   expect(told("2026-05-15", [bill("2026-05-10", 1500), unsent], { time })).toMatch(expected);
 });
 
-const bought = { cycle: "passiva", supplierName: "Serre Nord", sdiState: "consegnata" } as const;
 const repaired = [{ id: "l1", description: "Riparazione serra", quantity: 1, unitPrice: 3000, vatRate: 22 }];
 
 const reverse = { description: "Pulizie", quantity: 1, vatRate: 0, vatNature: "N6.7" };

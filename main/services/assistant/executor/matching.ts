@@ -1,4 +1,4 @@
-import { latest, monthLabel, monthsAfter, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, latest, monthLabel, monthsAfter, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { groupBy } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
@@ -245,11 +245,23 @@ function withWaited(rows: Row[], { value, against, per }: Query): Row[] {
   });
 }
 
+/** April, May and June are a quarter: what was paid in May for the one before isn't theirs. */
+export function inOne(periods: readonly Period[]): Period[] {
+  const all: Period[] = [];
+  for (const { from, to } of periods) {
+    const last = all.at(-1);
+    if (last?.to && addDaysIso(last.to, 1) === from) all.splice(-1, 1, { from: last.from, to });
+    else all.push({ from, to });
+  }
+  return all;
+}
+
 export function inTime(rows: readonly Row[], query: Query): Row[] {
   const { time, state, ask } = query;
   if (!time) return [...rows];
   const dated = rows.filter((row) => !timeless.has(row.rows));
-  const found = time.periods.flatMap((period) =>
+  const periods = time.by === "taxPeriod" ? inOne(time.periods) : time.periods;
+  const found = periods.flatMap((period) =>
     // "Ever" is no period of a tax.
     time.by === "taxPeriod" && period.to
       ? ofTaxPeriod(dated, period, ask === "when" ? undefined : state)

@@ -108,7 +108,9 @@ function withoutWays(
 function readWhole(question: string, spoken: Spoken, known: Known, language: Language): Read {
   // "E l'anno scorso?" after a month is asked of that month, but not "e tutto l'anno scorso?", nor "quanto ho incassato a maggio?"
   const plain = plainText(question);
-  const isWhole = /\btutto l['’ ]|\binter[oa]\b/i.test(question) || asksAnew.test(plain);
+  // The whole quarter is still that of the month.
+  const isOfWhole = /\btutto l['’ ]|\binter[oa]\b/i.test(question) && !/\btrimestre\b/.test(plain);
+  const isWhole = isOfWhole || asksAnew.test(plain);
   const [before, earlier] = isWhole ? [] : timesIn(spoken);
   const sentence = sentenceOf(question, known, language, before && { ...before, earlier });
   const text = sentence.words.join(" ");
@@ -325,7 +327,7 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   const isRead = unreadIn(sentence, likeliest, language).unread.length === 0;
   const named = isRead ? untoldOf(likeliest) : [];
   const meant = countingArrears(
-    ofAll(withThing(likeliest, named, sentence, values, isThere), sentence, spoken),
+    ofAll(withThing(likeliest, named, sentence, values, isThere, isEitherSide), sentence, spoken),
     sentence,
   );
   const untold = untoldOf(meant);
@@ -367,6 +369,7 @@ function withThing(
   { plain, words, bought, sold }: Sentence,
   values: ValuesIn,
   isThere: (query: Query) => boolean,
+  isEitherSide: boolean,
 ): Query {
   const isOfAdviser = ofAdviser.test(plain);
   const matter = isOfAdviser ? values.matter.adviser : values.matter.said;
@@ -376,8 +379,12 @@ function withThing(
   // "Marco" is no "Marchi".
   const isCalled = (said: string) => withArticle.test(words[words.indexOf(said.split(" ")[0]!) - 1] ?? "");
   const isNamed = isOfAdviser || named.some(isCalled);
-  const isKnown = isNamed && isThere({ rows, ask: "amount", only: { matter }, time: ever });
-  return isKnown || (bought.size + sold.size > 0 && isThere(ofThing)) ? ofThing : query;
+  const isKnown = (kinds: RowKind[]) =>
+    isNamed && isThere({ rows: kinds, ask: "amount", only: { matter }, time: ever });
+  if (isKnown(rows) || (bought.size + sold.size > 0 && isThere(ofThing))) return ofThing;
+  // "Il pesce di settembre è saldato?" What was never sold was bought.
+  const others = rows.map((one) => otherSide[one] ?? one);
+  return isEitherSide && query.state && isKnown(others) ? { ...ofThing, rows: others } : query;
 }
 
 /** "Il canile ritira i mangimi, mi deve qualcosa?" Fodder stands in a part of its own that asks nothing. */

@@ -1,6 +1,7 @@
 import type { AiContext } from "../context";
 import { type Found, isForgotten, isNothing } from "../executor/found";
 import { isByDueDay } from "../executor/groups";
+import { inOne } from "../executor/matching";
 import { asksForRest, sumOf } from "../executor/worth";
 import { type Query, type Row, times } from "../query";
 import { actionsOf } from "./actions";
@@ -21,7 +22,7 @@ const fewDues = 6;
 /** "L'IVA di febbraio?" Whoever pays by quarter hears of that quarter, by its name. */
 function ofOwnPeriod(query: Query, rows: readonly Row[]): Query {
   const { time } = query;
-  const [asked, ...others] = time?.periods ?? [];
+  const [asked, ...others] = inOne(time?.periods ?? []);
   const own = rows[0]?.taxPeriod;
   if (time?.by !== "taxPeriod" || !asked || !own || others.length > 0) return query;
   const isPart = own.from <= asked.from && asked.to <= own.to;
