@@ -30,7 +30,7 @@ import { type Asked, offersOf } from "./reading/asked";
 import { loadLanguage } from "./reading/language";
 import { asksWhence, ofFigures } from "./reading/trust";
 import type { Installation } from "./resources";
-import { flawsIn } from "./rows/flaws";
+import { namedByCheck } from "./rows/flaws";
 import { specialistAnswer } from "./specialist/answers";
 import { dataQuality } from "./specialist/company-data";
 import { executeAiReadTools, uniqueActions } from "./tools/run";
@@ -241,7 +241,7 @@ async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {
   if (asked.is === "section") {
     const sections = await allSections(installation);
     if (isOfCheck(asked, setting))
-      return { text: dataQuality(context), named: namedIn(flawsIn(context)), actions: [], isComplete: true };
+      return { text: dataQuality(context), named: namedIn(namedByCheck(context)), actions: [], isComplete: true };
     const section = textOf(asked.section, sections, context, asked.about?.document);
     const { isLike } = await loadLanguage(installation);
     const told = tellSection(section, { ...asked, question, isLike }, context);

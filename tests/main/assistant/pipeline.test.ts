@@ -235,6 +235,12 @@ test.each([
   ["come correggo un errore nelle registrazioni?", false],
   ["controlla se ho pagato l'IVA", false],
   ["i conti di aprile come vanno?", false],
+  ["nelle fatture del 2025 manca qualche numero?", true],
+  ["nella numerazione delle fatture di Alfa c'è qualche buco?", true],
+  ["si possono avere buchi nella numerazione?", false],
+  ["mi sa che ho caricato due volte la stessa fattura, controlli?", true],
+  ["ho caricato due volte la stessa fattura, come la tolgo?", false],
+  ["controlla se ho pagato due volte la bolletta", false],
 ])("%s", (question, isOfCheck) => {
   expect(asksForCheck(question, true)).toBe(isOfCheck);
 });

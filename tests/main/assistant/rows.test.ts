@@ -3,6 +3,7 @@ import { settleInvoice } from "../../../main/services/accounting/payments";
 import { answerQuery } from "../../../main/services/assistant/answering";
 import { allSections } from "../../../main/services/assistant/knowledge/guidance";
 import type { Kind, Query } from "../../../main/services/assistant/query";
+import { foundByCheck } from "../../../main/services/assistant/rows/flaws";
 import { taxRows } from "../../../main/services/assistant/rows/taxes";
 import { movedDay } from "../../../main/services/assistant/writer/moved-day";
 import { stampDuty } from "../../../main/services/assistant/writer/stamp-duty";
@@ -773,4 +774,25 @@ test.each([
   const message = `Fattura scartata dallo SDI: e come se non fosse mai stata emessa. ${reason}`;
   const log = { id: "l1", invoiceId: "f1", level: "warn", operation: "outcome", message, occurredAt: "2026-05-14" };
   expect(toldOf([refused], { state: "refused", ask: "why" }, { sdiLogs: [log] })).toMatch(text);
+});
+
+test.each<[numbers: (string | Partial<Invoice>)[], told: string | undefined]>([
+  [["1", "2", "3"], undefined],
+  [["0009", "0011"], "manca il numero 0010 (tra il 15/04/2026 e il 15/04/2026)"],
+  [["1/2026", "3", "2/A", "3/A"], "manca il numero 2/2026 (tra"],
+  [["2026-20", "2026-22"], "manca il numero 2026-21 (tra"],
+  [["2/A", "5/A"], "mancano i numeri 3/A, 4/A (tra"],
+  [["1", { number: "2", state: "bozza" }, { number: "3", state: "scartata" }, "4"], undefined],
+  [["1", { number: "2", type: "TD04" }, "3"], undefined],
+  [["1", { number: "1", type: "TD04" }, { number: "2", type: "TD04" }, "3"], "manca il numero 2 (tra"],
+  [["1", { number: "3", year: 2025 }], undefined],
+  [["1", { number: "3", cycle: "passiva" }], undefined],
+  [["1", "900"], "mancano 898 numeri tra 1 e 900"],
+])("of the issued documents %j it is told: %s", (numbers, told) => {
+  const invoices = numbers.map((one, place) =>
+    invoice({ ...sent, id: `f${place}`, ...(typeof one === "string" ? { number: one } : one) }),
+  );
+  const context = contextOf({ ...firmOn("2026-05-15"), invoices }, "partner", "alfa");
+  const missing = foundByCheck(context).flatMap(({ id, title }) => (id.startsWith("numbers") ? title : []));
+  expect(missing).toEqual(told ? [expect.stringContaining(told)] : []);
 });

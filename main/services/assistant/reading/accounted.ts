@@ -14,7 +14,7 @@ const means = "(?:contanti|bancomat|pos|(?:la )?carta(?: di credito)?|satispay|p
 /** How something was sold or paid, at which VAT, and to whom: no row is told apart by these. */
 const notStored = new RegExp(
   `\\b(?:${[
-    `(?:in )?contanti|(?:con (?:il |gli )?|col |tramite )${means}|carta di credito|in nero|on ?line`,
+    `(?:in )?contanti|(?:con (?:il |gli )?|col |tramite )${means}|carta di credito|satispay|paypal|in nero|on ?line`,
     "(?:in |con (?:il )?)?reverse charge|(?:con |in )?inversione contabile",
     "(?:a|a?i) privati|quell[ie] senza partita iva|al dettaglio|all['’ ]ingrosso",
     "esent[ei](?: (?:da )?iva)?|non imponibil[ei]|fuori campo(?: iva)?",
@@ -22,9 +22,8 @@ const notStored = new RegExp(
   ].join("|")})(?![\\p{L}\\d])`,
   "giu",
 );
-/** Whether one paper was entered or paid twice, or a number left out, nobody has written down. */
-const notTold =
-  /(?<!\bin )\b(?:due volte|doppion[ei])\b|\b(?:buc(?:o|hi)|salt[oi]) (?:nella numerazione|nei numeri|di numerazione)\b/gi;
+/** Whether one paper was entered or paid twice no row says. */
+const notTold = /(?<!\bin )\b(?:due volte|doppion[ei])\b/gi;
 /** "Vendite senza IVA" may be those on which there is none; "quanto ho venduto senza IVA?" is asked of their amount. */
 const untaxed =
   /(?<=^(?!.*\b(?:quanto|total\w+|import\w|somma|valore)\b).*\b(?:fatture|vendite|acquisti|operazioni)(?: \w+){0,3} )senza (?:l['’ ])?iva\b/gi;

@@ -6,7 +6,7 @@ import type { Spoken } from "./spoken";
 
 /** "I calcoli sono corretti?" is answered by checking them; where they come from, and of what day a rule is, by the text. */
 export const ofFigures = "limiti-responsabilita/Numeri, date e norme";
-const ofAnswers = "limiti-responsabilita/Che cosa può concludere Kelvo";
+export const ofAnswers = "limiti-responsabilita/Che cosa può concludere Kelvo";
 
 export const asksWhence = (question: string) =>
   /\b(?:norm[ae]|legg[ei]|aliquot[ae]|aggiornat\w*|dove|invent\w*|stim[ae]\w*|prend\w*)\b/.test(
@@ -23,13 +23,23 @@ const isWhetherRight = new RegExp(
 const isToBeChecked = new RegExp(
   `^(?:ma )?(?:mi (?:posso )?fid\\w+|(?:verifica|controlla)(?:mi)?)(?: \\w+){0,2} ${figuresSaid}\\b(?! (?:anagraf|bancari|di contatto))|\\banomali[ae]\\b|^non (?:mi )?torna(?:no)? (?:i |il |le )?${figuresSaid}\\b|\\b(?:c e|ci sono|ved[io]|trov[io]|risultano) (?:\\w+ )?error[ei] (?:ne\\w+|in|di|su\\w*) (?:\\w+ )?${figuresSaid}\\b`,
 );
+/** What to do about it, and whether it may be, is told by a text. */
+const ofRemedy = "(?!.*\\b(?:come|poss\\w+|puo|faccio|succede|grave|problem\\w*|tolgo|elimin\\w+)\\b)";
+/** "Manca qualche numero nelle fatture?", "c'è un buco nella numerazione?", "ha saltato un numero?" */
+const isOfNumbers = new RegExp(
+  `^${ofRemedy}.*\\b(?:(?:manca(?:no)?|ha saltato) (?:qualche|un|dei|alcuni) numer[oi]\\b(?! di (?:tel|cell))|(?:buc(?:o|hi)|salt[oi])\\b.*\\bnumer(?:i|azione)\\b|numerazione\\b.*\\b(?:buc(?:o|hi)|salt[oi])\\b)`,
+);
+/** "Mi sa che ho caricato due volte la stessa fattura, controlli?" Whether one was paid twice is another matter. */
+const isOfDoubles = new RegExp(
+  `^${ofRemedy}(?!.*\\b(?:pag|bonific)\\w+)(?=.*\\b(?:fattur|bollett|parcell)\\w+)(?=.*\\b(?:controll|verific|guard)\\w+|.*\\b(?:non e che|paura)\\b).*\\b(?:due volte|doppi(?:a|e|one|oni))\\b`,
+);
 const isOfFigures = new RegExp(`\\b${figuresSaid}\\b`);
 const isOfTruth = new RegExp(`\\b(?:${rightOrNot}|error\\w*)\\b`);
 
 /** What is understood as something else is so, unless it says nothing but that. */
 export function asksForCheck(question: string, isRead: boolean): boolean {
   const asked = normalizeQuestion(question);
-  if (isWhetherRight.test(asked) || isToBeChecked.test(asked)) return true;
+  if ([isWhetherRight, isToBeChecked, isOfNumbers, isOfDoubles].some((one) => one.test(asked))) return true;
   if (isRead) return false;
   return (
     isOfFigures.test(asked) && isOfTruth.test(asked) && !/^(?:come|dove|chi|perche|posso|quando|cosa)\b/.test(asked)

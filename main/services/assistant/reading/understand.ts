@@ -26,7 +26,7 @@ import { monthsOf, moved } from "./periods";
 import { isFirm, type Known, type Sentence, sentenceOf } from "./sentence";
 import { nothing, type Spoken, spokenAfter, together } from "./spoken";
 import { thingsIn } from "./things";
-import { asksForCheck, doubtIn, ofFigures } from "./trust";
+import { asksForCheck, doubtIn, ofAnswers, ofFigures } from "./trust";
 import { plainText, withoutGreeting } from "./words";
 
 // From a question to what it asks for.
@@ -102,7 +102,10 @@ function withoutWays(
   // "Quanto mi deve Rossi?" - "e i privati?"
   if (isAgain) return { is: "query", query: isOfWhom ? ofAnybody(query) : query };
   const { asked } = asksForFigures(plainText(rest)) ? readWhole(rest, spoken, known, language) : { asked: whole };
-  return [asked, whole].find((one): one is AskedQuery => one.is === "query" && isOfTrade(one.query));
+  // "Quanti clienti vendono online?"
+  const isKnownOtherwise = (one: Asked): one is AskedQuery =>
+    one.is === "query" && (isOfTrade(one.query) || one.query.rows.join() === "companies");
+  return [asked, whole].find(isKnownOtherwise);
 }
 
 function readWhole(question: string, spoken: Spoken, known: Known, language: Language): Read {
@@ -129,10 +132,12 @@ function ofTrust(question: string, sentence: Sentence, asked: Asked, spoken: Spo
   const isOfOther = words.some((word) => isTime(word) || isMark(word));
   const doubted = isOfOther ? undefined : doubtIn(question, asked, spoken);
   if (doubted) return doubted;
-  const isAgain = spoken.section === ofFigures && companies.length > 0 && ownWords(sentence).length === 0;
+  const isOn = spoken.section === ofFigures;
+  const isOfAnswer = asked.is === "section" && asked.section === ofAnswers;
+  const isAgain = isOn && (companies.length > 0 ? ownWords(sentence).length === 0 : isOfAnswer);
   if (!isAgain && !asksForCheck(question, isUnderstood(asked))) return undefined;
-  const about = companies.length > 0 && { about: { company: companies.map(({ id }) => id) } };
-  return { is: "section", section: ofFigures, ...about };
+  const company = companies.length > 0 ? companies.map(({ id }) => id) : isOn ? spoken.company : undefined;
+  return { is: "section", section: ofFigures, ...(company && { about: { company } }) };
 }
 
 /** The times that were spoken of, the latest first. Of "entro il 30" that is the 30th, and of "da sempre" none. */
@@ -515,7 +520,7 @@ function textBy(
   return {
     is: "section",
     section: first.label,
-    about: aboutIn(sentence, values, spoken, first.label),
+    about: aboutIn(sentence, values, spoken, first),
     // "E se ritardo solo 5 giorni?" goes on from the tax that was spoken of.
     taxes:
       before && !ofTax.test(sentence.plain) ? before.taxes : queryOf(ofTaxes, values, sentence, spoken, lexicon).only,
@@ -553,9 +558,9 @@ function aboutIn(
   { parties, companies, words }: Sentence,
   { document: { said } }: ValuesIn,
   { party, company, named, query }: Spoken,
-  section: string,
+  { label: section, isAgain }: TextGuess,
 ): QueryFilter {
-  const isOn = words.length < 7;
+  const isOn = isAgain || words.length < 7;
   // "Mi scrivi due righe gentili da mandargli?"
   const isOfHim = words.some((word) => /^(?:lui|lei|loro|scriv\w+|righe|(?:\w+[aei]r)?gli(?:el\w)?)$/.test(word));
   const isOfThat = (isOn || isOfHim) && !section.startsWith("legge");

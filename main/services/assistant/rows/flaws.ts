@@ -1,8 +1,11 @@
+import type { Invoice } from "../../../../shared/contracts";
+import { hasOpenRefusal, integratesPurchase, isAdjustmentNote, isOwnDocument } from "../../../../shared/invoices";
 import { ascending, groupBy } from "../../../../shared/lists";
 import { isToPost } from "../../../../shared/vat";
 import { likeness } from "../../cash/risk";
 import type { AiContext } from "../context";
 import type { Row } from "../query";
+import { formatIsoDate } from "../text";
 import { invoiceRows } from "./documents";
 import { workRow } from "./work";
 
@@ -30,10 +33,96 @@ export function doublesAmong(bills: readonly Row[]): { double: Row; first: Row }
 
 const flawed = (row: Row, said: string): Row => ({ ...row, title: `${row.title} ${said}`, states: [] });
 
-export function doubledBills(context: AiContext): Row[] {
+function allDoubles(context: AiContext) {
   const bills = context.invoices.filter(({ cycle }) => cycle === "passiva");
-  return doublesAmong(invoiceRows(bills, context)).map(({ double, first }) =>
-    flawed(double, `forse doppia di ${first.title}`),
+  return doublesAmong(invoiceRows(bills, context));
+}
+
+export function doubledBills(context: AiContext): Row[] {
+  return allDoubles(context).map(({ double, first }) => {
+    const paid = first.paidDate ? `, già pagata il ${formatIsoDate(first.paidDate)}` : "";
+    return flawed(double, `forse doppia di ${first.title}${paid}`);
+  });
+}
+
+interface Numbered {
+  invoice: Invoice;
+  digits: string;
+  place: number;
+}
+
+/** "12", "0012" and "12/2026" are of one series, "12/A" and "FT 12" of others. Of "3/12" nobody knows which digits count. */
+function numberedIn(invoice: Invoice): (Numbered & { series: string })[] {
+  const { companyId, year, number } = invoice;
+  const all: string[] = number.match(/\d+/g) ?? [];
+  const ofYear = [all.indexOf(`${year}`), all.lastIndexOf(`${year}`.slice(2))].find((at) => at >= 0);
+  const [digits, ...others] = all.length > 1 && ofYear !== undefined ? all.toSpliced(ofYear, 1) : all;
+  const place = Number(digits);
+  if (!digits || others.length > 0 || !Number.isSafeInteger(place)) return [];
+  const signs = number.toUpperCase().replace(/[^A-Z]/g, "");
+  return [{ invoice, digits, place, series: `${companyId} ${year} ${signs}` }];
+}
+
+/** Notes and integrations are numbered with the invoices, unless one has the number of an invoice. */
+function numberedTogether(series: readonly Numbered[]): Numbered[][] {
+  const isApart = ({ invoice }: Numbered) => isAdjustmentNote(invoice) || integratesPurchase(invoice);
+  const invoices = series.filter((one) => !isApart(one));
+  const taken = new Set(invoices.map(({ place }) => place));
+  const others = [...groupBy(series.filter(isApart), ({ invoice }) => invoice.type).values()];
+  const isOwnSeries = (notes: readonly Numbered[]) => notes.some(({ place }) => taken.has(place));
+  return [
+    [...invoices, ...others.filter((notes) => !isOwnSeries(notes)).flat()],
+    ...others.filter((notes) => isOwnSeries(notes)),
+  ];
+}
+
+const mostNumbersNamed = 10;
+
+/** "Manca il numero 8 (tra il 12/07/2025 e il 12/08/2025)". */
+function missingFrom(series: readonly Numbered[]): string | undefined {
+  const inOrder = series.toSorted(ascending(({ place }) => place));
+  const gaps = inOrder.flatMap((after, at) => {
+    const before = inOrder[at - 1];
+    return before && after.place - before.place > 1 ? [{ before, after }] : [];
+  });
+  const missing = gaps.reduce((all, { before, after }) => all + after.place - before.place - 1, 0);
+  if (missing === 0) return undefined;
+  if (missing > mostNumbersNamed)
+    return `mancano ${missing} numeri tra ${inOrder[0]!.invoice.number} e ${inOrder.at(-1)!.invoice.number}`;
+  const named = gaps.map(({ before, after }) => {
+    const numbers = Array.from({ length: after.place - before.place - 1 }, (_, more) => {
+      const digits = `${before.place + more + 1}`.padStart(before.digits.length, "0");
+      return before.invoice.number.replace(new RegExp(`(?<!\\d)${before.digits}(?!\\d)`), digits);
+    });
+    const [from, to] = [before, after].map(({ invoice }) => formatIsoDate(invoice.issueDate));
+    return `${numbers.join(", ")} (tra il ${from} e il ${to})`;
+  });
+  return `${missing === 1 ? "manca il numero" : "mancano i numeri"} ${named.join(", ")}`;
+}
+
+/** Between the first and the last document that a company issued in a year no number is left out. */
+function missingNumbers(context: AiContext): Row[] {
+  const numbered = context.invoices.filter(isOwnDocument).flatMap(numberedIn);
+  return [...groupBy(numbered, ({ series }) => series).values()].flatMap(numberedTogether).flatMap((series) => {
+    const missing = missingFrom(series);
+    if (!missing) return [];
+    const { id, companyId, year } = series[0]!.invoice;
+    return [workRow({ id: `numbers ${id}`, companyId, title: `Fatture emesse nel ${year}: ${missing}` })];
+  });
+}
+
+/** That no number is missing is known only where each can be read. */
+export function isNumberedThroughout(context: AiContext): boolean {
+  const issued = context.invoices.filter(isOwnDocument);
+  const isRead = issued.length > 0 && issued.every((invoice) => numberedIn(invoice).length > 0);
+  return isRead && missingNumbers(context).length === 0;
+}
+
+/** Refused, and none was sent in their place. */
+function refusedInvoices(context: AiContext): Row[] {
+  return invoiceRows(
+    context.invoices.filter((invoice) => isOwnDocument(invoice) && hasOpenRefusal(invoice)),
+    context,
   );
 }
 
@@ -54,4 +143,15 @@ export function flawsIn(context: AiContext): Row[] {
       workRow({ id, companyId, title: `${title}: ${detail.replace(/\.$/, "")}` }),
     ),
   ];
+}
+
+/** All that a check of the data finds. */
+export function foundByCheck(context: AiContext): Row[] {
+  return [...missingNumbers(context), ...refusedInvoices(context), ...flawsIn(context)];
+}
+
+/** What a check names: of doubles both, as it may be asked which of them is paid. */
+export function namedByCheck(context: AiContext): Row[] {
+  const doubles = allDoubles(context).flatMap(({ double, first }) => [first, double]);
+  return [...doubles.map((row) => ({ ...row, states: [] })), ...foundByCheck(context)];
 }

@@ -8,7 +8,7 @@ import type { AiContext } from "../context";
 import { countOpenActiveInvoices, hasInvoiceTotalsMismatch, issuedInvoices, unclassifiedLines } from "../figures";
 import { openDeadlines } from "../open-work";
 import { hasModule } from "../roles";
-import { flawsIn } from "../rows/flaws";
+import { foundByCheck, isNumberedThroughout } from "../rows/flaws";
 import { conciseAnswer } from "../text";
 import { listOf, rowLine } from "../writer/rows";
 import { auditSummaryLine, limitsLine, listLine, monthLine, numbersLine, priorityLabel } from "./lines";
@@ -47,12 +47,13 @@ export function dataQuality(context: AiContext): string {
   const { debit, credit } = journalSides(movements);
   const mismatched = invoices.filter(hasInvoiceTotalsMismatch).length;
   const open = countOpenActiveInvoices(invoices);
-  const flaws = listOf(flawsIn(context), (row) => rowLine(row, context));
+  const flaws = listOf(foundByCheck(context), (row) => rowLine(row, context));
   return conciseAnswer([
     closeSentence(`Risposta: controlli qualita dati per ${companyName}`),
     ...(flaws.length > 0 ? ["Da controllare:", ...flaws] : []),
     numbersLine(context),
     monthLine(context),
+    isNumberedThroughout(context) ? "Numerazione delle fatture emesse: nessun numero mancante." : undefined,
     seesJournal(context)
       ? `Quadratura prima nota: Dare ${formatEuro(debit)} / Avere ${formatEuro(credit)} - ${differs(debit, credit) ? "NON quadrata" : "quadrata"}.`
       : undefined,
