@@ -16,7 +16,7 @@ const notStored = new RegExp(
   `\\b(?:${[
     `(?:in )?contanti|(?:con (?:il |gli )?|col |tramite )${means}|carta di credito|satispay|paypal|in nero|on ?line`,
     "(?:in |con (?:il )?)?reverse charge|(?:con |in )?inversione contabile",
-    "(?:a|a?i) privati|quell[ie] senza partita iva|al dettaglio|all['’ ]ingrosso",
+    "(?:a|a?i|coi|da|dai) privati|quell[ie] senza partita iva|al dettaglio|all['’ ]ingrosso",
     "esent[ei](?: (?:da )?iva)?|non imponibil[ei]|fuori campo(?: iva)?",
     `con (?:l['’ ])?iva al ${rateInFull}|col ${rateInFull}|(?:al|con il) ${rate} ?(?:%|per cento)`,
   ].join("|")})(?![\\p{L}\\d])`,
