@@ -244,6 +244,9 @@ function isYesOrNo({ plain }: Sentence): boolean {
   return beginsWithVerb.test(plain) && !asksForMore.test(plain);
 }
 
+/** "I versamenti di febbraio sono a posto?" is asked of all taxes, that of a quarter is VAT. */
+const isOfAllTaxes = /^(?!.*\b(?:iva|liquidazion\w+|trimestr\w+)\b).*\b(?:versamenti|tasse|imposte|f24)\b/;
+
 /** What may be meant where these rows are: values that aren't there can't be. */
 export function choicesFor(
   guesses: Guesses,
@@ -295,7 +298,7 @@ export function choicesFor(
           .slice(0, 1)
       : among("per"),
     first: among("first").filter(({ label }) => !isOfOtherWay(label)),
-    kind: among("kind"),
+    kind: among("kind").filter(({ label }) => label !== "iva" || spoken.query || !isOfAllTaxes.test(sentence.plain)),
     party: named("party"),
     company: named("company"),
     document: named("document"),
