@@ -78,13 +78,14 @@ const pieces =
 const ofDocuments =
   /^(?:fattur|document|client|fornitor|not[ae]$|so[lr]d|eur|giorn|mes[ei]$|volt|ann[oi]$|settiman|incass|pagament|vendit|acquist|spes|ricevut|scontrin|bollett|parcell|corrispettiv|aziend|tass|contribut|ritenut|bonific|acconti|utenz|cost|ricav|bozz|scart|lavor|solito|meno$|recent|nett[oi]|lord[oi]|imponibil|iva$)/;
 
-/** "Non risponde al telefono", "sono in macchina", "prima di assumere" */
-const aside = /(?:^| )(?:al?|in|prima(?: di)?|dopo)$|^(?:d[ia]|per) \w+[aei]r(?:e|[mc]i|gli)$/;
+/** "Non risponde al telefono", "a chi telefono?", "sono in macchina", "prima di assumere" */
+const aside = /(?:^| )(?:al?|chi|in|prima(?: di)?|dopo)$|^(?:d[ia]|per) \w+[aei]r(?:e|[mc]i|gli)$/;
 /** "Il notaio vuole il fatturato di ottobre" */
 const wanting = /^(?:[mc]i )?(?:vuol|vorr|chied|dic)/;
 const infinitive = /[aei]r(?:e|[mc]i|gli|l[aeio])?$/;
 /** "Dalla regione", "a Marta", "quanto ha venduto Marco" */
-const whom = /^(?:ad|all?[oa]?|agli|ai|dal(?:l[oa]?)?|dagli|dai|con|dev(?:e|ono)|\w+(?:[aiu]t|pres|spes)o)$/;
+const whom =
+  /(?:^| )(?:ad|all?[oa]?|agli|ai|dal(?:l[oa]?)?|dagli|dai|con|dev(?:e|ono)|(?:ha|hanno) \w+(?:[aiu]t|pres|spes)o)$/;
 
 /** In a long story much is named that nothing is asked about. */
 const story = 14;
@@ -100,14 +101,15 @@ export function untoldIn(sentence: Sentence, query: Query, { things }: Pick<Lexi
   const isHeld = (said: string) => said.split(" ").some((word) => used.includes(word) || ofDocuments.test(word));
   // "Il bar guadagna?" is asked of one's own.
   const isOfOwn = (said: string) => query.rows.includes("result") && !sold.has(said) && !bought.has(said);
+  const twoBefore = (place: number) => words.slice(Math.max(place - 2, 0), place).join(" ");
   const named = thingsIn(sentence, things).flatMap(([said = ""]) => {
     const place = words.indexOf(said.split(" ")[0]!);
-    const before = words.slice(Math.max(place - 2, 0), place).join(" ");
+    const before = twoBefore(place);
     const isAside = aside.test(before) || aside.test(`${words[place - 1]} ${said}`);
     return isHeld(said) || isOfOwn(said) || isAside || wanting.test(words.slice(place + 1).join(" ")) ? [] : said;
   });
   const people = unknownWords(sentence).flatMap(({ word, place, isThing }) => {
-    const isSomebody = capitals.has(word) || (whom.test(words[place - 1] ?? "") && !infinitive.test(word));
+    const isSomebody = capitals.has(word) || (whom.test(twoBefore(place)) && !infinitive.test(word));
     return !isThing && !isHeld(word) && isSomebody ? word : [];
   });
   const [counted, thing = ""] = pieces.exec(plain) ?? [];

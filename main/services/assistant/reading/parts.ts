@@ -20,7 +20,7 @@ import { daysLateIn } from "./numbers";
 import { moved, shifted } from "./periods";
 import { type Known, type Sentence, unknownWords } from "./sentence";
 import type { Spoken } from "./spoken";
-import { thingsApart } from "./things";
+import { except, thingsApart } from "./things";
 import { around } from "./time-forms";
 import type { AskedTime } from "./times";
 
@@ -132,9 +132,8 @@ function mattersIn(sentence: Sentence, { query }: Spoken, things: readonly strin
 const leftOut =
   /\b(?:senza|tranne|salvo|eccetto|meno|tolt\w|togl\w+|esclu\w+|parte|oltre|fuori|non|altr\w|se|mettiamo)\b/;
 
-/** "Senza contare Rossi", "escluso il comune" */
-const isWithout =
-  /\b(?:senza|tranne|eccetto|salvo|esclus[oaie]|escludendo|a parte|(?<!\bha |\bhanno )tolt[oaie]|togliendo)(?: contare| considerare)?(?: (?:il|lo|la|l|i|gli|le))? x(?:cliente|fornitore)\b/;
+/** "Rossi non paga, chi altro mi deve soldi?", "senza contare Rossi", "escluso il comune" */
+const ofOthers = new RegExp(`\\bchi altr[oi]\\b|${except}x(?:cliente|fornitore)\\b`);
 
 /** "Quindi nessuno mi deve niente?" is asked of all, whoever was spoken of. */
 const anybody = /\b(?:nessuno|qualcuno|qualcun altro|chiunque)\b/;
@@ -207,28 +206,24 @@ function groupsIn({ words }: Sentence): readonly string[] | undefined {
   return groups[name];
 }
 
-/** "Chi paga meglio?" is none who pays late, "chi paga peggio?" none who is punctual. */
-const ways: [said: RegExp, not: string][] = [
-  [/^(?!.*\b(?:meno|peggio|non)\b).*\b(?:meglio|puntual\w+|in tempo)\b/, "most-days"],
-  [/^(?!.*\b(?:meno|meglio|non)\b).*\b(?:peggio|in ritardo|tardi)\b/, "least-days"],
-  [/\baspett\w+ (?:di )?meno\b/, "most-days"],
-  [/\bmeno (?:puntual|precis|affidabil)\w+/, "least-days"],
+/** "Chi (ne) ha", "chi fattura": of whom there is most or least. */
+const whoHas = "^(?!.*\\bnon\\b).*\\bchi (?:ne )?(?:ha|hanno|fattura|guadagna|vende|incassa|spende) (?:di )?";
+
+/** Who comes first is said by the words: what it can't be. */
+const ways: [said: RegExp, not: RegExp][] = [
+  // "Chi paga meglio?" is none who pays late, "chi paga peggio?" none who is punctual.
+  [/^(?!.*\b(?:meno|peggio|non)\b).*\b(?:meglio|puntual\w+|in tempo)\b/, /^most-days/],
+  [/^(?!.*\b(?:meno|meglio|non)\b).*\b(?:peggio|in ritardo|tardi)\b/, /^least-days/],
+  [/\baspett\w+ (?:di )?meno\b/, /^most-days/],
+  [/\bmeno (?:puntual|precis|affidabil)\w+/, /^least-days/],
   // "Dei quattro chi ha meno soldi in banca?", but neither "chi ha meno di 1.000 euro?" nor "chi non ha più pagato?"
-  ...(["-", "most"] as const).map((not): [RegExp, string] => [
-    /^(?!.*\bnon\b).*\bchi (?:ne )?(?:ha|hanno|fattura|guadagna|vende|incassa|spende) (?:di )?meno\b(?! d)/,
-    not,
-  ]),
-  ...(["-", "least"] as const).map((not): [RegExp, string] => [
-    /^(?!.*\bnon\b).*\bchi (?:ne )?(?:ha|hanno|fattura|guadagna|vende|incassa|spende) (?:di )?piu\b(?! d)/,
-    not,
-  ]),
+  [new RegExp(`${whoHas}meno\\b(?! d)`), /^(?:-|most)/],
+  [new RegExp(`${whoHas}piu\\b(?! d)`), /^(?:-|least)/],
+  // "Chi va peggio quest'anno?" sells or earns least.
+  [/\bchi\b.*\bv(?:a|anno) peggio\b/, /^most-amount/],
+  // "Ti sbagli, Rossi mi doveva di più" ranks nobody.
+  [/^(?!.*\b(?:chi|qual\w*|quell\w+)\b).*\b(?:mi|ci) d[eo]v\w+ di piu\b/, /^[^-]/],
 ];
-
-/** "Ti sbagli, Rossi mi doveva di più" ranks nobody. */
-const isUnranked = /^(?!.*\b(?:chi|qual\w*|quell\w+)\b).*\b(?:mi|ci) d[eo]v\w+ di piu\b/;
-
-/** "Chi va peggio quest'anno?" sells or earns least. */
-const isWorst = /\bchi\b.*\bv(?:a|anno) peggio\b/;
 
 /** "La differenza tra febbraio e marzo" is that between them. */
 const between = /\bdifferenz\w+ (?:tra|fra)\b/;
@@ -243,10 +238,7 @@ export function choicesFor(
 ): Choices {
   const among = (part: Part, own?: Values<unknown>) =>
     guesses.of(part, what.label).filter(({ label }) => none.has(label) || !own || own[label] !== undefined);
-  // "Rossi non paga, chi altro mi deve soldi?"
-  const isOfOthers =
-    values.without.said !== undefined &&
-    (/\bchi altr[oi]\b/.test(sentence.plain) || isWithout.test(sentence.words.join(" ")));
+  const isOfOthers = values.without.said !== undefined && ofOthers.test(sentence.words.join(" "));
   const without = among("without", values.without).filter(({ label }) => !isOfOthers || label === "said");
   const isExcept = without[0]!.label === "said";
   const isOfAnybody = anybody.test(sentence.plain);
@@ -270,10 +262,7 @@ export function choicesFor(
   const others = othersOf(sentence, values.time[time[0]!.label as keyof typeof values.time], spoken);
   const against = among("against", others);
   const isBetween = others.said !== undefined && between.test(sentence.plain);
-  const isOfOtherWay = (label: string) =>
-    ways.some(([said, not]) => label.startsWith(not) && said.test(sentence.plain)) ||
-    (label !== "-" && values.party.said !== undefined && isUnranked.test(sentence.plain)) ||
-    (label === "most-amount" && /^(?:sales|result|collections)\/-/.test(what.label) && isWorst.test(sentence.plain));
+  const isOfOtherWay = (label: string) => ways.some(([said, not]) => not.test(label) && said.test(sentence.plain));
   return {
     what: [what],
     ask: among("ask"),
@@ -336,7 +325,7 @@ export function queryOf(
   const [which, of] = order!.split("-") as [NonNullable<Query["first"]>["which"], NonNullable<Query["first"]>["of"]];
   const per = labelOf("per") as Query["per"];
   const time = chosen(values.time, "time");
-  const { asked, except } = thingsApart(sentence, lexicon.things);
+  const { asked, except: others } = thingsApart(sentence, lexicon.things);
   const said = sentence.workers.length > 0 ? sentence.workers : asked.map(([first]) => first!);
   const areSeveral = labelOf("matter") === "said" && said.length > 1;
   const only: QueryFilter = {
@@ -347,7 +336,7 @@ export function queryOf(
     matter: chosen(values.matter, "matter"),
     things: areSeveral ? [...said] : undefined,
     // "E senza luce?" after the costs without the rent
-    except: some([...(except.length > 0 ? (spoken.query?.only?.except ?? []) : []), ...except]),
+    except: some([...(others.length > 0 ? (spoken.query?.only?.except ?? []) : []), ...others]),
     kind: labelOf("kind")?.split("+") as Kind[] | undefined,
   };
   const isOfDay = choices.ask[0]!.label === "when";
