@@ -186,6 +186,7 @@ describe("a question by itself", () => {
       { ...owed, per: "party", first: most, only: { party: ["stable", "kennel"] } },
     ],
     ["quanto devo a Bruni?", { ...owing, only: ofFarrier }],
+    ["chi è in debito con noi?", { ...owed, per: "party" }],
     // Who buys and sells is asked for on the side that the words name.
     ["quanto devo a Corona?", { ...owing, only: { party: ["chandler"] } }],
     ["quanto mi deve Corona?", { ...owed, only: { party: ["chandler"] } }],

@@ -153,8 +153,6 @@ function askOf(label: string): Query["ask"] {
     : (label as Exclude<Query["ask"], RowField[]>);
 }
 
-const ofTaxes = /\b(?:tass|impost|iva|f24|contribut|ritenut|inps|inail|fisco|stato)\w*/;
-
 /** The query that was chosen. */
 export function queryOf(
   choices: Choices,
@@ -188,10 +186,8 @@ export function queryOf(
     kind: labelOf("kind")?.split("+") as Kind[] | undefined,
   };
   const isOfDay = choices.ask[0]!.label === "when";
-  // "Quanto devo al notaio?" No tax is owed to him.
-  const isOfThing = labelOf("matter") === "said" && !only.kind && !ofTaxes.test(sentence.plain);
   const query: Query = {
-    rows: (isOfThing ? rows.replace("purchases+taxes", "purchases") : rows).split("+") as RowKind[],
+    rows: rows.split("+") as RowKind[],
     state: none.has(state!) ? undefined : (state as Query["state"]),
     value: none.has(value!) ? undefined : (value as Query["value"]),
     ask: askOf(choices.ask[0]!.label),
@@ -226,8 +222,8 @@ export function queryOf(
   const isOfAmounts = amounts.length > 0 || !query.state;
   if (query.ask === "why" && isOfMoney && isOfAmounts && !query.per)
     Object.assign(query, { amounts, state: undefined });
-  const meant = amongThings(ofItsDay(stillOwed(toCome(query, sentence), sentence), sentence), sentence, asked);
-  return JSON.parse(JSON.stringify(meant)) as Query;
+  const ofTime = [toCome, stillOwed, ofItsDay].reduce((one, meaning) => meaning(one, sentence), query);
+  return JSON.parse(JSON.stringify(amongThings(ofTime, sentence, asked))) as Query;
 }
 
 /** "Spendo più di luce o di internet?", "costa di più la luce o il corriere?" One may be called by who sells it. */

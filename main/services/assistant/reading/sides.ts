@@ -13,9 +13,9 @@ const sides: [said: RegExp, rows: RegExp][] = [
   [/^(?!.*\bnon\b).*\bchi (?:ha|hanno) (?:gia )?(?:pagato|versato)\b/, /^(?!\S*\/(?:open|late))/],
   // "Quanto devo?"
   [/\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi))*$/, /^(?!sales|collections)/],
-  // "Quanto devo a Vetri Nord?", "devo ancora pagare Vetri Nord?", "sono in debito con loro?"
+  // "Quanto devo a Vetri Nord?", "devo ancora pagare Vetri Nord?", "sono in debito con loro?", but not "chi è in debito con noi?"
   [
-    /\b(?:devo|dobbiamo)(?: ancora)?(?: (?:soldi|qualcosa|niente|nulla|pagare))?(?: (?:ad?|al|all[ao]?|agli))? x(?:cliente|fornitore)\b|\bin debito con\b/,
+    /\b(?:devo|dobbiamo)(?: ancora)?(?: (?:soldi|qualcosa|niente|nulla|pagare))?(?: (?:ad?|al|all[ao]?|agli))? x(?:cliente|fornitore)\b|^(?!.*\b(?:chi|clienti)\b).*\b(?:sono|siamo) in debito con\b/,
     /^(?!sales|collections)/,
   ],
   // "Quanto devo in tutto?"
