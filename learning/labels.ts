@@ -1,9 +1,9 @@
 import { asks, groups, kinds, rowFields, rowKinds, rowStates, rowValues } from "../main/services/assistant/query";
 import type { Words } from "../main/services/assistant/reading/language";
 import type { Part } from "../main/services/assistant/reading/net";
-import { othersOf, valuesIn } from "../main/services/assistant/reading/parts";
 import { sentenceOf } from "../main/services/assistant/reading/sentence";
 import { nothing } from "../main/services/assistant/reading/spoken";
+import { othersOf, valuesIn } from "../main/services/assistant/reading/values";
 import { known, labelsOf, lessonIn } from "./examples";
 
 // A net says only what it was taught: a lesson that asks for what isn't there would teach it to ask for that.

@@ -1,40 +1,20 @@
 import { randomUUID } from "node:crypto";
-import { isStaffAccount } from "../../../shared/accounts";
-import { invoiceNetAmount } from "../../../shared/amounts";
 import { longestQuestion } from "../../../shared/assistant";
-import { counterpartyOperationalKind } from "../../../shared/cash";
-import type {
-  AccountingMovement,
-  AiMessage,
-  Commands,
-  Company,
-  CompanySelection,
-  Counterparty,
-  Invoice,
-  InvoiceCycle,
-  Scope,
-  Snapshot,
-  UserAccount,
-} from "../../../shared/contracts";
-import { isPublicBody } from "../../../shared/invoices";
-import { descending } from "../../../shared/lists";
+import type { AiMessage, Commands, Company, CompanySelection, Scope, Snapshot } from "../../../shared/contracts";
 import { closeSentence } from "../../../shared/text";
 import { isCentralStore } from "../../storage/data-store";
 import { reading } from "../../storage/draft";
-import { recordsOfCompany, remembered } from "../../storage/remember";
 import type { AppServices } from "../app-services";
 import { canAccessCompany, primaryCompanyId, scopedCompanyIds } from "../common/company-scope";
-import { answerQuery } from "./answering";
-import { type AiContext, aiContext, contextCompanies } from "./context";
+import { type AiContext, aiContext } from "./context";
 import { everydayQuestion, goesOn } from "./everyday/questions";
 import { conversationEvidence } from "./evidence";
-import { stemOf } from "./executor/matching";
 import { isOfWeather, isPastime, outsideScope, talkWithin } from "./guards";
 import { readQuotes } from "./knowledge/quotes";
+import { knownTo } from "./known";
 import { answerAll, answerEveryday, answerTalk, answerWithoutData, refusal, type Setting } from "./pipeline";
-import { type Asked, type Exchange, isOrder, isUnderstood } from "./reading/asked";
+import { type Asked, isOrder, isUnderstood } from "./reading/asked";
 import { loadLanguage } from "./reading/language";
-import type { Known } from "./reading/sentence";
 import { ofFigures } from "./reading/trust";
 import { namedBy, understand } from "./reading/understand";
 import { holdsPhrase, normalizeQuestion } from "./text";
@@ -91,7 +71,7 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   const { parties, companies, documents } = namedBy(question, known, language);
   // A client of the firm has everyday questions, too; whoever names anybody else asks for him.
   const isEveryday = parties.length + documents.length === 0 && companies.length < 2;
-  const isPart = earlier.length > 0 && (goesOn(question) || isOfRefused(question, earlier.at(-1)!));
+  const isPart = earlier.length > 0 && goesOn(question);
   const intent = isEveryday && !isPart ? everydayQuestion(question, companies[0]?.ragioneSociale) : undefined;
   if (intent) return answerOn(companies[0], setting, (own) => answerEveryday(intent, own));
 
@@ -116,15 +96,6 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   );
 }
 
-/** "La fattura è stata scartata." - "cosa devo fare adesso?" is asked of that one, and of no day's work. */
-function isOfRefused(question: string, { named }: Exchange): boolean {
-  const isOfOne = named?.document?.length === 1 && named.state?.includes("refused");
-  return (
-    isOfOne === true &&
-    /\b(?:che|cosa) (?:devo|dobbiamo|posso) fare(?: adesso| ora)?$/.test(normalizeQuestion(question))
-  );
-}
-
 /** Of several clients an answer looks at the one that is named. A conversation about one is about no other. */
 function answerOn<Answer>(client: Company | undefined, setting: Setting, answer: (own: Setting) => Answer) {
   const { context } = setting;
@@ -141,131 +112,6 @@ function isGuess(asked: Asked): boolean {
 /** "Sei sicuro?", "puoi pagare tu?" */
 function isOfAssistant(asked: Asked | undefined): boolean {
   return asked?.is === "section" && !asked.isGuess && asked.section.includes("Kelvo");
-}
-
-/** The words for what a company has sold or bought; names among them have a capital. */
-const goodsOf = remembered((invoices: readonly Invoice[]) => {
-  const wordsIn = (text: string) => (text === text.toUpperCase() ? text : text.replace(/(?<=.)\b\p{Lu}\p{L}*/gu, ""));
-  const wordsOf = (cycle: InvoiceCycle) => {
-    const lines = invoices.filter((one) => one.cycle === cycle).flatMap((one) => one.lines);
-    const texts = new Set(lines.map(({ description }) => description));
-    return [...new Set(normalizeQuestion([...texts].map(wordsIn).join(" ")).split(" "))];
-  };
-  const [sold, bought] = [wordsOf("attiva"), wordsOf("passiva")];
-  return { attiva: new Set(sold.map(stemOf)), passiva: new Set(bought.map(stemOf)), words: [...sold, ...bought] };
-});
-
-/** The names of those to whom wages are paid, as far as the journal has them. */
-const workersIn = remembered((movements: readonly AccountingMovement[]) => {
-  const isOfWages = ({ origin, lines }: AccountingMovement) =>
-    origin !== "f24" && lines.some(({ accountCode }) => isStaffAccount(accountCode));
-  const wages = movements.filter(isOfWages);
-  const texts = new Set(wages.map(({ description }) => description));
-  return new Set([...texts].flatMap((text) => text.match(/(?<=\s)\p{Lu}\p{L}+/gu) ?? []).map(normalizeQuestion));
-});
-
-/** The words of the places where companies and people are. */
-const placesOf = remembered(
-  (items: readonly (Company | Counterparty)[]) =>
-    new Set(items.flatMap(({ comune = "" }) => normalizeQuestion(comune).split(" "))),
-);
-
-/** Whether one sells to somebody or buys from him, whatever he was entered as. */
-function sideOf({ id, companyId, kind }: Counterparty, data: Snapshot): Counterparty["kind"] {
-  const own = recordsOfCompany(data.invoices, companyId).filter(({ customerId }) => customerId === id);
-  return counterpartyOperationalKind(kind, new Set(own.map(({ cycle }) => cycle)));
-}
-
-/** Whom and what a question may name. Nobody out of the user's reach is among them. */
-function knownTo(data: Snapshot, scope: Scope, companyId: string | undefined, context: AiContext): Known {
-  const companies = data.companies.filter(({ id }) => canAccessCompany(scope, id));
-  const inReach = contextCompanies(data, scope, { companyId });
-  return {
-    companies,
-    hasNothing: (query) => answerQuery(query, context).isEmpty === true,
-    chosen: companies.find(({ id }) => id === companyId),
-    advisers: advisersOf(scope, data),
-    people: companies.length > 1 ? peopleOf(companies, data) : [],
-    partiesOf: (company) => (company ? [company.id] : inReach).map((id) => recordsOfCompany(data.customers, id)),
-    isTraded: (word, cycle) =>
-      inReach.some((id) => goodsOf(recordsOfCompany(data.invoices, id))[cycle].has(stemOf(word))),
-    goods: () => inReach.flatMap((id) => goodsOf(recordsOfCompany(data.invoices, id)).words),
-    isPlace: (word) =>
-      placesOf(data.companies).has(word) ||
-      inReach.some((id) => placesOf(recordsOfCompany(data.customers, id)).has(word)),
-    livingIn: (place, whom) => {
-      const isThere = (one: Company | Counterparty) => {
-        const { comune = "", paese = "IT" } = one;
-        if (place === "pubblico") return isPublicBody(one);
-        if (place === "estero") return paese.toUpperCase() !== "IT";
-        return paese.toLowerCase() === place || normalizeQuestion(comune).split(" ").includes(place);
-      };
-      if (whom === "azienda") return companies.filter(isThere);
-      const found = inReach.flatMap((id) => recordsOfCompany(data.customers, id).filter(isThere));
-      return whom ? found.filter((party) => [whom, "entrambi"].some((side) => side === sideOf(party, data))) : found;
-    },
-    papers: inReach.flatMap((id) => recordsOfCompany(data.studioDocumentRequests, id).map(({ title }) => title)),
-    isWorker: (word) => inReach.some((id) => workersIn(recordsOfCompany(data.movements, id)).has(word)),
-    documentsCalled: (name, { companies: owners, parties }) => {
-      const isCalled = (invoice: Invoice) =>
-        typeof name === "number"
-          ? [invoice.totale, invoice.imponibile, invoiceNetAmount(invoice)].includes(name)
-          : [invoice.number, `${invoice.number}/${invoice.year}`].some((own) => own.toLowerCase() === name);
-      const all = inReach
-        .filter((id) => owners.length === 0 || owners.some((owner) => owner.id === id))
-        .flatMap((id) => recordsOfCompany(data.invoices, id));
-      const isOfNamed = ({ customerId }: Invoice) => parties.flat().some(({ id }) => id === customerId);
-      const exactly = all.filter(isCalled);
-      // "La 140" of a supplier who writes C140.
-      const endsSo = (invoice: Invoice) => invoice.cycle === "passiva" && isEndOf(name, invoice.number);
-      const isKnown = parties.length > 0 ? exactly.some(isOfNamed) : exactly.length > 0;
-      const ends = isKnown
-        ? []
-        : all.filter((invoice) => endsSo(invoice) && (parties.length === 0 || isOfNamed(invoice)));
-      // Where several suppliers have one that ends so, "la 7" is none of theirs.
-      const byEnd = new Set(ends.map(({ customerId }) => customerId)).size > 1 && parties.length === 0 ? [] : ends;
-      const found = (byEnd.length > 0 ? byEnd : exactly)
-        // A number without a supplier is that of an invoice of one's own.
-        .sort(
-          descending(
-            ({ cycle }) => (cycle === "attiva" ? 1 : 0),
-            ({ issueDate }) => issueDate,
-          ),
-        );
-      const ofNamed = found.filter(isOfNamed);
-      // A number that is wrong by itself is said of another's invoice; an amount may be any payment's.
-      const isOfAny = parties.length === 0 || (ofNamed.length === 0 && typeof name === "string");
-      return (isOfAny ? found : ofNamed).map(({ id }) => id);
-    },
-  };
-}
-
-/** "140" is the end of "C140" and of "2026/00140", but not of "1140". */
-function isEndOf(name: string | number, number: string): boolean {
-  const [, digits] = /(?:^|\D)0*(\d+)$/.exec(number) ?? [];
-  return typeof name === "string" && digits === name.replace(/^0+/, "");
-}
-
-function firstNameOf({ fullName }: UserAccount): string {
-  return normalizeQuestion(fullName).split(" ")[0]!;
-}
-
-/** The first names of those who work for the firm that keeps the user's books. */
-function advisersOf({ id, companyIds }: Scope, { users }: Snapshot): string[] {
-  return users
-    .filter((user) => user.id !== id && user.roleIds.includes("role-studio"))
-    .filter((user) => user.companyIds.some((companyId) => companyIds.includes(companyId)))
-    .map(firstNameOf)
-    .filter(Boolean);
-}
-
-/** Who works for one client of the firm alone. */
-function peopleOf(companies: readonly Company[], { users }: Snapshot) {
-  return users.flatMap((user) => {
-    const company = user.companyIds.length === 1 && companies.find(({ id }) => id === user.companyIds[0]);
-    const name = firstNameOf(user);
-    return company && name ? [{ name, company }] : [];
-  });
 }
 
 /** The only client that is named. */

@@ -47,16 +47,16 @@ test("a figure that is doubted is told again with what may change it, and a chec
   expect(await ask("e quelli di Beta?")).toMatch(/^Risposta: controlli qualita dati per Beta S\.n\.c\.\nNumeri/);
 });
 
-test("after an invoice that was refused 'cosa devo fare adesso?' is asked of that one, else of the day's work", async () => {
+test("an everyday question is answered whatever was said before", async () => {
   const firm = firmOn("2026-05-15");
   const invoices = firm.invoices.map((one) =>
     one.id === "alfa-attiva-3" ? { ...one, state: "scartata" as const } : one,
   );
   const app = application({ ...firm, invoices });
   const ask = async (question: string) => (await app.command("partner", "ai.ask", { question })).content;
-  expect(await ask("cosa devo fare adesso?")).toMatch(/Situazione: /);
+  const told = await ask("cosa devo fare adesso?");
   await ask("la fattura 3 di Alfa è arrivata?");
-  expect(await ask("cosa devo fare adesso?")).toMatch(/Fattura scartata:/);
+  expect(await ask("cosa devo fare adesso?")).toBe(told);
 });
 
 test("a supplier's bill is known by the end of its number", async () => {

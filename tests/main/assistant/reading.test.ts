@@ -3,8 +3,8 @@ import type { AiContext } from "../../../main/services/assistant/context";
 import { ever, type Query } from "../../../main/services/assistant/query";
 import { countingArrears } from "../../../main/services/assistant/reading/arrears";
 import type { Asked, Exchange } from "../../../main/services/assistant/reading/asked";
+import { latePayment } from "../../../main/services/assistant/reading/due";
 import { loadLanguage, notInData } from "../../../main/services/assistant/reading/language";
-import { latePayment } from "../../../main/services/assistant/reading/parts";
 import type { Known } from "../../../main/services/assistant/reading/sentence";
 import { namedBy, understand } from "../../../main/services/assistant/reading/understand";
 import { asQuestion } from "../../../main/services/assistant/writer/labels";
@@ -186,6 +186,7 @@ describe("a question by itself", () => {
       { ...owed, per: "party", first: most, only: { party: ["stable", "kennel"] } },
     ],
     ["quanto devo a Bruni?", { ...owing, only: ofFarrier }],
+    ["chi è in debito con noi?", { ...owed, per: "party" }],
     // Who buys and sells is asked for on the side that the words name.
     ["quanto devo a Corona?", { ...owing, only: { party: ["chandler"] } }],
     ["quanto mi deve Corona?", { ...owed, only: { party: ["chandler"] } }],
@@ -2091,6 +2092,14 @@ test.each<[string, Query["time"], Query["time"]]>([
   expect(countingArrears(asked, { plain })).toEqual({ rows: ["taxes"], state: "open", ask: "amount", time: counted });
 });
 
+test.each(["chi ha più scaduto?", "il cliente con lo scaduto maggiore"])(
+  "%s is asked of what is late alone",
+  (plain) => {
+    const late: Query = { rows: ["sales"], state: "late", ask: "amount", per: "party", first: most };
+    expect(countingArrears(late, { plain })).toEqual(late);
+  },
+);
+
 test("a tax that is late is paid at a time to come, and isn't owed for it", () => {
   const of = (from: string, to: string, preposition = "") => ({ period: { from, to }, preposition, isUntil: false });
   const [ofNovember, lastDays] = [of("2026-11-01", "2026-11-30"), of("2026-11-24", "2026-11-30")];
@@ -2141,6 +2150,7 @@ test.each([
   [["quanto ho fatturato al 10%?"], ["al 10%"]],
   [["quanto ho venduto a settembre?", "e col pos?"], ["col pos"]],
   // One's own, what is only mentioned, and what is asked of the law
+  [["quanto ho venduto ad agosto?", "l'anno scorso stava meglio?"], undefined],
   [["il notaio vuole il fatturato di ottobre"], undefined],
   [["il canile ritira i mangimi, mi deve qualcosa?"], undefined],
 ])("%j: no row tells %j", async (questions, untold) => {

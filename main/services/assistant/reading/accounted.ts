@@ -1,12 +1,13 @@
-import type { Query, RowKind } from "../query";
+import { ever, otherSide, type Query, type RowKind } from "../query";
+import { ownWords } from "./again";
 import type { Language } from "./language";
-import type { Lexicon } from "./lexicon";
-import { type Sentence, unknownWords } from "./sentence";
+import { withArticle } from "./names";
+import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { thingsIn } from "./things";
+import { ofTrade, traded, type ValuesIn } from "./values";
+import { plainText } from "./words";
 
 // Which words of a question its query accounts for: a figure that leaves one out would be that of something else.
-
-export const ofTrade: ReadonlySet<RowKind> = new Set(["sales", "purchases", "collections", "payments", "result"]);
 
 const rate = "(?:4|5|10|22)";
 const rateInFull = `${rate}(?: ?%| per cento)?`;
@@ -37,12 +38,12 @@ export function waysIn(question: string): { ways: string[]; rest: string; isOfWh
 
 const ofOwn = "(?:ho|abbiamo|ha|hanno|faccio|facciamo|vend(?:o|iamo)|incass(?:o|iamo)|spend(?:o|iamo))";
 /** "Quanto ho preso in contanti?", but "quanto posso prendere in contanti?" is asked of the law. */
-const ofFigures = new RegExp(
+const ofAmounts = new RegExp(
   `^(?!.*\\b(?:poss\\w+|puo|come|dove|soglia|limite|codice)\\b).*\\b(?:quant[oaie]\\b.*\\b${ofOwn}|total[ei]|media|somma|vendite|incassi|fatture (?:fatte|emesse))\\b`,
 );
 
 export function asksForFigures(plain: string): boolean {
-  return ofFigures.test(plain);
+  return ofAmounts.test(plain);
 }
 
 /** The words that stand for what a query looks at. */
@@ -77,13 +78,14 @@ const pieces =
 const ofDocuments =
   /^(?:fattur|document|client|fornitor|not[ae]$|so[lr]d|eur|giorn|mes[ei]$|volt|ann[oi]$|settiman|incass|pagament|vendit|acquist|spes|ricevut|scontrin|bollett|parcell|corrispettiv|aziend|tass|contribut|ritenut|bonific|acconti|utenz|cost|ricav|bozz|scart|lavor|solito|meno$|recent|nett[oi]|lord[oi]|imponibil|iva$)/;
 
-/** "Non risponde al telefono", "sono in macchina", "prima di assumere" */
-const aside = /(?:^| )(?:al?|in|prima(?: di)?|dopo)$|^(?:d[ia]|per) \w+[aei]r(?:e|[mc]i|gli)$/;
+/** "Non risponde al telefono", "a chi telefono?", "sono in macchina", "prima di assumere" */
+const aside = /(?:^| )(?:al?|chi|in|prima(?: di)?|dopo)$|^(?:d[ia]|per) \w+[aei]r(?:e|[mc]i|gli)$/;
 /** "Il notaio vuole il fatturato di ottobre" */
 const wanting = /^(?:[mc]i )?(?:vuol|vorr|chied|dic)/;
 const infinitive = /[aei]r(?:e|[mc]i|gli|l[aeio])?$/;
 /** "Dalla regione", "a Marta", "quanto ha venduto Marco" */
-const whom = /^(?:ad|all?[oa]?|agli|ai|dal(?:l[oa]?)?|dagli|dai|con|dev(?:e|ono)|\w+(?:[aiu]t|pres|spes)o)$/;
+const whom =
+  /(?:^| )(?:ad|all?[oa]?|agli|ai|dal(?:l[oa]?)?|dagli|dai|con|dev(?:e|ono)|(?:ha|hanno) \w+(?:[aiu]t|pres|spes)o)$/;
 
 /** In a long story much is named that nothing is asked about. */
 const story = 14;
@@ -92,25 +94,76 @@ const story = 14;
  * "Quante petunie ho venduto?", "quanto mi deve il fioraio?", "quanto ha venduto Marco?" What is named and no part of the
  * query holds: whoever hears what all comes to would take it for theirs.
  */
-export function untoldIn(sentence: Sentence, query: Query, { things }: Pick<Lexicon, "things">): string[] {
+export function untoldIn(sentence: Sentence, query: Query, known: Known, language: Language): string[] {
+  const { things } = language.lexicon;
   const { words, plain, capitals, sold, bought } = sentence;
   if (!query.rows.some((kind) => ofTrade.has(kind)) || words.length > story) return [];
   const used = usedIn(query);
   const isHeld = (said: string) => said.split(" ").some((word) => used.includes(word) || ofDocuments.test(word));
   // "Il bar guadagna?" is asked of one's own.
   const isOfOwn = (said: string) => query.rows.includes("result") && !sold.has(said) && !bought.has(said);
+  const twoBefore = (place: number) => words.slice(Math.max(place - 2, 0), place).join(" ");
   const named = thingsIn(sentence, things).flatMap(([said = ""]) => {
     const place = words.indexOf(said.split(" ")[0]!);
-    const before = words.slice(Math.max(place - 2, 0), place).join(" ");
+    const before = twoBefore(place);
     const isAside = aside.test(before) || aside.test(`${words[place - 1]} ${said}`);
     return isHeld(said) || isOfOwn(said) || isAside || wanting.test(words.slice(place + 1).join(" ")) ? [] : said;
   });
   const people = unknownWords(sentence).flatMap(({ word, place, isThing }) => {
-    const isSomebody = capitals.has(word) || (whom.test(words[place - 1] ?? "") && !infinitive.test(word));
+    const isSomebody = capitals.has(word) || (whom.test(twoBefore(place)) && !infinitive.test(word));
     return !isThing && !isHeld(word) && isSomebody ? word : [];
   });
   const [counted, thing = ""] = pieces.exec(plain) ?? [];
   const isGoods = (word: string) => sold.has(word) || bought.has(word) || things.some((names) => names.includes(word));
   const isCounted = counted && words.includes(thing) && used.includes(thing) && isGoods(thing);
-  return [...new Set([...named, ...people, ...(isCounted ? [counted] : [])])];
+  const untold = [...new Set([...named, ...people, ...(isCounted ? [counted] : [])])];
+  return untold.filter((word) => !isOnlyMentioned(word, untold, sentence, known, language));
 }
+
+/** "Ho pagato il commercialista o aspetta i soldi?" He is paid like others. */
+const ofAdviser =
+  /\b(?:pag|sald|cost|dat|dev|dobb|spes)\w*(?: \w{1,8}){0,2} (?:il|al|del|dal|di) (?:mio |nostro )?commercialista\b/;
+
+/**
+ * "Il comune ha pagato gli scaffali?", "quanto devo alla cava?" What is named counts where anything was bought or sold so:
+ * nothing may be owed for it any more.
+ */
+export function withThing(
+  query: Query,
+  named: readonly string[],
+  { plain, words, bought, sold }: Sentence,
+  values: ValuesIn,
+  isThere: (query: Query) => boolean,
+  isEitherSide: boolean,
+): Query {
+  const isOfAdviser = ofAdviser.test(plain);
+  const matter = isOfAdviser ? values.matter.adviser : values.matter.said;
+  const rows = query.rows.filter((one) => traded.has(one));
+  if (!matter || rows.length === 0 || query.only?.matter) return query;
+  const ofThing = { ...query, rows, only: { ...query.only, matter } };
+  // "Marco" is no "Marchi".
+  const isCalled = (said: string) => withArticle.test(words[words.indexOf(said.split(" ")[0]!) - 1] ?? "");
+  const isNamed = isOfAdviser || named.some(isCalled);
+  const isKnown = (kinds: RowKind[]) =>
+    isNamed && isThere({ rows: kinds, ask: "amount", only: { matter }, time: ever });
+  if (isKnown(rows) || (bought.size + sold.size > 0 && isThere(ofThing))) return ofThing;
+  // "Il pesce di settembre è saldato?" What was never sold was bought.
+  const others = rows.map((one) => otherSide[one] ?? one);
+  return isEitherSide && query.state && isKnown(others) ? { ...ofThing, rows: others } : query;
+}
+
+/** "Il canile ritira i mangimi, mi deve qualcosa?" Fodder stands in a part of its own that asks nothing. */
+function isOnlyMentioned(
+  word: string,
+  untold: readonly string[],
+  { said }: Sentence,
+  known: Known,
+  language: Language,
+): boolean {
+  const parts = said.split(/[,:;.?!]+\s/);
+  const own = parts.find((part) => plainText(part).includes(word));
+  if (!own || parts.length < 2 || asksSomething.test(plainText(own))) return false;
+  return ownWords(sentenceOf(own, known, language)).some((one) => one.length > 2 && !untold.join(" ").includes(one));
+}
+
+const asksSomething = /\b(?:quant\w*|qual\w*|chi|quando|cosa|(?:pag|sald|incass|vend|fattur|spes|compr|cost|dev)\w*)\b/;

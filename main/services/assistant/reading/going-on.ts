@@ -1,8 +1,9 @@
 import { type Query, type RowKind, type RowState, times } from "../query";
 import { isTime } from "./names";
-import { ofClients, periodsOf } from "./parts";
+import { ofClients } from "./parts";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
+import { periodsOf } from "./values";
 
 // A few words that name nothing themselves ask for another side of what was told just before, whatever that was.
 

@@ -1,0 +1,128 @@
+import { monthsApart } from "../../../../shared/dates";
+import { type Query, type QueryFilter, times } from "../query";
+import { withoutArrears } from "./arrears";
+import { isMark, isTime } from "./names";
+import { documentMark } from "./numbers";
+import { monthsOf, moved } from "./periods";
+import type { Sentence } from "./sentence";
+import { type Spoken, together } from "./spoken";
+import { thingsIn } from "./things";
+import { ofTrade, periodsOf, traded } from "./values";
+
+// "E nel 2025?", "e Bianchi?", "e insieme?" What was asked before is asked again, of something else.
+
+export const ofAnybody = (query: Query): Query => ({
+  ...query,
+  only: query.only && { ...query.only, party: undefined },
+});
+
+export const isOfTrade = ({ rows, value }: Query) => !value && rows.every((one) => ofTrade.has(one));
+
+/** What a question says besides times and names: "e di Rossi a maggio?" says nothing, nor does "con gli arretrati?" */
+export function ownWords({ words }: Sentence): string[] {
+  const said = withoutArrears(words.join(" ")).split(" ").filter(Boolean);
+  return said.filter((word) => !isTime(word) && !isMark(word) && !small.test(word));
+}
+
+/** "Con gli arretrati?", "senza contare lo scaduto?" */
+function isOfArrears({ words }: Sentence): boolean {
+  const said = words.join(" ");
+  return withoutArrears(said) !== said;
+}
+
+/** "Quanto ha venduto Giulia?" - "e Marco?" Nobody knows either. */
+function isOfStranger(sentence: Sentence, { only }: Query): boolean {
+  const { capitals, sold, bought, workers } = sentence;
+  const isStranger = (word: string) =>
+    capitals.has(word) && !sold.has(word) && !bought.has(word) && !workers.includes(word);
+  const others = ownWords(sentence);
+  return !only?.matter && others.length > 0 && others.every(isStranger);
+}
+
+/** Whether a question names nothing but another time, somebody else or another thing. */
+export function asksAgain(sentence: Sentence, { query, section }: Spoken, things: readonly string[][]): boolean {
+  if (!query || section) return false;
+  const others = ownWords(sentence);
+  if (others.length === 0) return isOfArrears(sentence) || sentence.words.some((word) => isTime(word) || isMark(word));
+  const [thing, ...more] = thingsIn(sentence, things);
+  return query.only?.matter !== undefined && more.length === 0 && thing?.[0] === others.join(" ");
+}
+
+/** "La bolletta di novembre?" - "e quella prima?" is the one before it, of whatever month. */
+export function oneBefore(query: Query, { plain }: Sentence, { query: before, named }: Spoken): Query[] {
+  const isOfOne = before?.only && named.document?.length === 1 && query.rows.every((one) => traded.has(one));
+  if (!isOfOne || !/\bquell[ao] (?:di )?(?:prima|precedente)\b/.test(plain)) return [];
+  const only = { ...before.only, ...query.only, document: undefined };
+  return [{ ...query, only, time: undefined, first: { which: "last", of: "date", after: 1 } }];
+}
+
+const small =
+  /^(?:e|ed|ma|poi|cui|invece|anche|solo|vero|allora|quindi|a|ad|al|all|da|dal|dall|di|del|dell|in|nel|nell|per|il|lo|la|le|gli|i|l|quell\w+|quest\w*)$/;
+
+/** "E nel 2025?", "e Bianchi?" Who names nothing but another time or somebody else asks the same again. */
+export function askedAgain(sentence: Sentence, found: Query, { query, section }: Spoken): Query | undefined {
+  const { words, past, due, documents } = sentence;
+  const { time, only: { document } = {} } = found;
+  // "La 11 è registrata?" - "e la 10?"
+  const isOfDocument = documents.length > 0 && ownWords(sentence).every((word) => word === documentMark);
+  if (isOfDocument && query?.only?.document && !section && !past && document)
+    return { ...query, only: { ...(query.only.company && { company: query.only.company }), document } };
+  const [isOfTime, isNamed] = [words.some(isTime), words.some(isMark)];
+  if (query && !section && isOfTrade(query) && isOfStranger(sentence, query)) return ofAnybody(query);
+  if (ownWords(sentence).length > 0 || !query || section || query.only?.document || past?.comparedWith)
+    return undefined;
+  const only = isNamed ? ofOther(sentence, query) : query.only;
+  if (isNamed && !only) return undefined;
+  if (!isOfTime) return isNamed || isOfArrears(sentence) ? { ...query, ...(only && { only }) } : undefined;
+  // "Entra qualcosa questo mese?" - "e a ottobre?" What falls due is still to come.
+  const periods = query.time?.by === "due" && due ? periodsOf(due) : (time?.periods ?? []);
+  const [before, period] = [query.time?.periods[0], periods[0]];
+  if (!before?.from || !period) return undefined;
+  const { against, per, first } = query;
+  const isHeld = against && "time" in against;
+  // "Maggio è meglio di aprile?" - "e di maggio dell'anno scorso?" takes the place of what it is held against.
+  if (isHeld && !isNamed && period.from === moved(before, -12).from) return { ...query, against: { time: period } };
+  // "Rispetto all'anno prima" goes along with it.
+  const held = isHeld && moved(period, monthsApart(before.from, against.time.from));
+  const isOfMonths = per && times.has(per) && monthsOf(period).length < 2;
+  return {
+    ...query,
+    only,
+    first: first && { ...first, after: undefined },
+    time: { periods, by: query.time!.by },
+    ...(held && { against: { time: { from: held.from, to: held.to } } }),
+    ...(isOfMonths && { per: undefined, first: undefined }),
+  };
+}
+
+/** Whoever is named, in the place of who was, if anybody: "incassi di ottobre" - "solo Rossi". */
+function ofOther({ parties, companies }: Sentence, { rows, only = {} }: Query): QueryFilter | undefined {
+  const ids = (named: readonly { id: string }[]) => named.map(({ id }) => id);
+  if (only.without || (companies.length > 0 && parties.length > 0)) return undefined;
+  if (companies.length > 0) return { ...only, company: ids(companies), party: undefined };
+  // A tax isn't owed to whom one buys from.
+  if (!only.party && !rows.every((one) => traded.has(one))) return undefined;
+  // "Quanto ho speso di gasolio?" - "e da Enel?" isn't asked of diesel.
+  const isOfThing = only.matter && !only.party;
+  return { ...only, ...(isOfThing && { matter: undefined, things: undefined }), party: ids(parties.flat()) };
+}
+
+const ofThoseAll =
+  /\b(?:tutt[ie] e (?:due|tre)|entramb[ie]|in due|insieme|somm\w+)\b|^(?:e |quindi )?(?:il |in |quanto )*(?:totale|tutto)$/;
+const amongThose = /\b(?:de(?:i|lle) (?:due|tre)|(?:tra|fra) (?:loro|i due|le due)|di quest[ei] (?:due|tre))\b/;
+
+/** "Quanto mi deve Rossi?" - "e Bianchi?" - "e insieme?", "chi dei due di più?" */
+export function ofAll(query: Query, { plain, parties, companies }: Sentence, { series }: Spoken): Query {
+  const isOfRow = series.length > 1 && String(series[0]!.rows) === String(query.rows);
+  const isAmong = amongThose.test(plain);
+  if (!isOfRow || parties.length + companies.length > 0 || !(isAmong || ofThoseAll.test(plain))) return query;
+  const { only, time } = together(series);
+  const { things } = only ?? {};
+  const isOfSome = Object.keys(only ?? {}).length > 0;
+  return {
+    ...query,
+    only: isOfSome ? only : undefined,
+    time,
+    ...(things ? { per: "account" } : !isAmong && { per: undefined, first: undefined }),
+  };
+}

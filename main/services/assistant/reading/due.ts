@@ -1,0 +1,125 @@
+import { daysBetween, todayUtc } from "../../../../shared/dates";
+import { ever, isEver, type Period, type Query, type RowKind } from "../query";
+import type { LatePayment } from "./asked";
+import { daysLateIn } from "./numbers";
+import { moved } from "./periods";
+import type { Sentence } from "./sentence";
+import { around } from "./time-forms";
+import { periodsOf } from "./values";
+
+// Of which time a query is, and whether of what is over or still to come: the same words mean either, by the day.
+
+const hasToPay = /\b(?:dev(?:o|e|ono)|dobbiamo|dovr(?:o|ai?|emo|anno)|tocca)\b/;
+
+/** "Quanto devono di IVA per il trimestre?" What is paid of it nobody owes any more. */
+export function stillOwed(query: Query, { plain }: Sentence): Query {
+  const { rows, state, value, ask, first, against } = query;
+  const isOfSum = rows.join() === "taxes" && (ask === "amount" || ask === "number") && !state && !value;
+  return isOfSum && !first && !against && hasToPay.test(plain) ? { ...query, state: "open" } : query;
+}
+
+const wasPaidWhen =
+  /^(?!.*\bnon\b).*\b(?:quando|quand e|che giorno|in che data)\b.*\b(?:ho|ha|abbiamo|hanno) (?:gia )?(?:pagat|versat|saldat)[oaie]\b/;
+
+/** "Quand'è che abbiamo pagato l'IVA?" is asked of the day of the payment, "l'altra fattura quando scade?" of its last one. */
+export function ofItsDay(query: Query, { plain }: Sentence): Query {
+  const { rows, ask, state } = query;
+  const isOf = (...kinds: RowKind[]) => ask === "when" && rows.every((one) => kinds.includes(one));
+  if (isOf("taxes", "purchases") && state !== "inPart" && wasPaidWhen.test(plain)) return { ...query, state: "paid" };
+  const isOfDue = isOf("sales", "purchases") && !state && /\bscad(?:e|ono|ra|ranno)\b/.test(plain);
+  return isOfDue ? { ...query, state: "open" } : query;
+}
+
+const wasMoved = /\b(?:pagat|versat|incassat|entrat|arrivat|ricevut|spes|uscit|res|dat|fatt)[oiae]\b/;
+const will = "(?:h?e)?r(?:o|ai?|emo|anno)";
+export const isMoving = new RegExp(
+  `\\b(?:pag|vers|incass|entr|arriv|ricev|prend|d[eo]v|dobbiam|sald)(?:h?i|o|a|e|h?iamo|ono|ano|${will})?\\b|\\btocca\\b`,
+);
+const isPaying = new RegExp(`\\b(?:pag|vers|sald)(?:h?i|o|a|h?iamo|ano|${will})\\b`);
+
+/** "Quanta IVA paga a marzo?", "incassi di marzo?" in February: that is what falls due then, and no March that is over. */
+export function toCome(query: Query, { past, due, plain }: Sentence): Query {
+  const { rows, state, value, time, only } = query;
+  const [kind, ...others] = rows;
+  const isMoved = (kind === "payments" || kind === "collections") && !state;
+  const isPaid = state === "paid" && isMoving.test(plain);
+  const isToPay = kind === "purchases" && !state && isPaying.test(plain);
+  // "Chi paga l'IVA a giugno?", "quanto dovrà versare a giugno?" in May, but not "chi deve l'IVA di giugno?"
+  const isToPayTax = isPaying.test(plain) || hasToPay.test(plain);
+  const isTaxThen = kind === "taxes" && (!state || state === "open") && /^ad?$/.test(past?.preposition ?? "");
+  const today = todayUtc();
+  const [next, last] = [due?.period.from ?? "", past?.period.to ?? ""];
+  const isOfMoney = others.length === 0 && !value && (isMoved || isPaid || isToPay || (isTaxThen && isToPayTax));
+  if (!isOfMoney || !time || time.by === "standing" || next <= today || wasMoved.test(plain)) return query;
+  // Without a verb it is the nearer one.
+  if (!isMoving.test(plain) && daysBetween(today, next) > daysBetween(last, today)) return query;
+  const ofPayments: RowKind[] = only?.kind
+    ? ["taxes"]
+    : only?.party || only?.matter
+      ? ["purchases"]
+      : ["purchases", "taxes"];
+  const moved: Partial<Record<RowKind, RowKind[]>> = { collections: ["sales"], payments: ofPayments };
+  return { ...query, rows: moved[kind!] ?? rows, state: "open", time: { periods: periodsOf(due!), by: "due" } };
+}
+
+/**
+ * "L'IVA di aprile, se pago il 10", "se pago la settimana prossima", "se aspetto fine mese": that is no period of a tax.
+ */
+export function latePayment({ past, due, plain }: Pick<Sentence, "past" | "due" | "plain">): LatePayment {
+  const last = due && periodsOf(due).at(-1)!;
+  const isOfMonth = /\bfine (?!settimana)/.test(plain) || /^(?:ad?|aspett\w+)$/.test(due?.preposition ?? "");
+  const end = isOfMonth && last && last.to > todayUtc() ? last.to : undefined;
+  const isOfPayment = ({ from, to }: Period) =>
+    from === to || (from > todayUtc() && daysBetween(from, to) < 7) || (end !== undefined && to.endsWith(end.slice(5)));
+  const periods = past ? periodsOf(past).filter((one) => !isOfPayment(one)) : [];
+  return {
+    paidOn: end ?? (due && periodsOf(due).find(isOfPayment)?.from),
+    daysLate: daysLateIn(plain),
+    time: periods.length > 0 ? { periods, by: "taxPeriod" } : undefined,
+  };
+}
+
+/** A week or a month that has begun and isn't over. */
+const isRunning = ({ from, to }: Period) =>
+  from !== "" && from <= todayUtc() && to >= todayUtc() && daysBetween(from, to) < 31;
+
+const isAMonth = ({ from, to }: Period) => from !== "" && from.slice(0, 7) === to.slice(0, 7);
+
+/** A time that goes with the others: one month is no ranking of months, and what is held against another has its own. */
+export function settled(
+  time: Query["time"],
+  { rows, state, only, ask, per, first, against }: Query,
+  { past, due, plain, workers }: Sentence,
+): Query["time"] {
+  // "Questo mese deve ancora entrare qualcosa?" What is still open comes in by its due day, whenever it was billed.
+  const isExpected = state === "open" && ask === "whether" && !only && time?.by === "own";
+  if (isExpected && due && periodsOf(due).every(isRunning)) return { periods: periodsOf(due), by: "due" };
+  const isHeld = against && "time" in against && against.time.from === past?.comparedWith?.from;
+  if (isHeld && past) return { periods: periodsOf(past), by: time?.by === "taxPeriod" ? "taxPeriod" : "own" };
+  // "Come mai così tanto?" holds this year against the last one.
+  if (against && "time" in against && !time) return { periods: [around(todayUtc(), "anno")], by: "own" };
+  // All that there ever was is told only to whoever says so.
+  if (isEver(time)) return /\b(?:tutto|totale|sempre|mai)\b/.test(plain) ? ever : undefined;
+  const [month, ...others] = time?.periods ?? [];
+  if (!month || others.length > 0 || !isAMonth(month)) return time;
+  // "Lo stipendio di ottobre" may be paid in November, what was given "a ottobre" may be that of September.
+  if (workers.length > 0 && /^d/.test(past?.preposition ?? "")) return { ...time!, by: "taxPeriod" };
+  // "Ho versato l'IVA a marzo?" is asked of what was due then, "quella di marzo?" of March's own.
+  const isThen = rows.join() === "taxes" && state === "paid" && past?.preposition === "a";
+  if (isThen && time!.by === "taxPeriod") return { ...time!, by: "due" };
+  if (per === "month") {
+    // "Ottobre o settembre?", "ottobre è stato il migliore?", "mese per mese?"
+    const { comparedWith } = past ?? {};
+    if (comparedWith) return { ...time!, periods: [month, { from: comparedWith.from, to: comparedWith.to }] };
+    return first && past ? undefined : { ...time!, periods: [around(month.from, "anno")] };
+  }
+  // "L'IVA del mese" is the one that is paid in it, until its day.
+  const isToPay = isRunning(month) && Number(todayUtc().slice(8)) <= 16;
+  if (isToPay && time!.by === "taxPeriod" && only?.kind?.join() === "iva" && !/\b(?:stim\w+|finora)\b/.test(plain))
+    return { ...time!, by: "due" };
+  // In November "l'affitto di dicembre l'ho pagato?" and "quando pago l'IVA di dicembre?" are asked of the one to come.
+  const next = moved(month, 12);
+  const isPaid = rows.some((one) => one === "purchases" || one === "taxes") && (state === "paid" || ask === "when");
+  const isNext = isPaid && next.from > todayUtc() && daysBetween(todayUtc(), next.from) < 45;
+  return isNext ? { ...time!, periods: [next] } : time;
+}

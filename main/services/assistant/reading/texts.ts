@@ -1,0 +1,104 @@
+import { descending } from "../../../../shared/lists";
+import { remembered } from "../../../../shared/remember";
+import type { QueryFilter } from "../query";
+import type { Asked } from "./asked";
+import { latePayment } from "./due";
+import type { Language } from "./language";
+import type { Guess, Guesses } from "./net";
+import { choicesFor, queryOf } from "./parts";
+import type { Sentence } from "./sentence";
+import type { Spoken } from "./spoken";
+import { amountsIn, type ValuesIn } from "./values";
+import { plainText } from "./words";
+
+// Which text answers a question, and of whom and what it is asked.
+
+/** How sure all of it must be for nothing else to be told with it. Below that one in three is something else. */
+export const sure = 0.8;
+
+/** The same questions are looked at again and again. */
+const allPlain = remembered((questions: readonly string[]) => new Set(questions.map(plainText)));
+
+const ofTax = /\b(?:iva|ritenut|tass[ae]\b|accont|sald|inps|contribut|inail|irpef|ires|irap|imu|tari)/;
+
+export function textBy(
+  sentence: Sentence,
+  guesses: Guesses,
+  values: ValuesIn,
+  spoken: Spoken,
+  { questions, lexicon }: Language,
+): Asked {
+  const texts = textsIn(guesses, spoken);
+  // What is written beside a text word for word asks for it, unless it goes on from another.
+  const isWritten = ({ label }: Guess) => allPlain(questions.get(label) ?? []).has(sentence.plain);
+  const written = spoken.section ? undefined : texts.slice(0, 5).find(isWritten);
+  const [first, second] = [...(written ? [written] : []), ...texts.filter((one) => one !== written)] as [
+    TextGuess,
+    TextGuess,
+  ];
+  const sureness = written ? 1 : first.sureness * guesses.rows[0]!.sureness;
+  const ofTaxes = choicesFor(guesses, { label: "taxes/open/-", sureness }, values, sentence, spoken);
+  const amounts = amountsIn(sentence);
+  const before = first.isAgain && spoken.asked?.is === "section" ? spoken.asked : undefined;
+  return {
+    is: "section",
+    section: first.label,
+    about: aboutIn(sentence, values, spoken, first),
+    // "E se ritardo solo 5 giorni?" goes on from the tax that was spoken of.
+    taxes:
+      before && !ofTax.test(sentence.plain) ? before.taxes : queryOf(ofTaxes, values, sentence, spoken, lexicon).only,
+    late: latePayment(sentence),
+    amount: amounts.length === 1 ? amounts[0] : undefined,
+    isOrder: isOrder(sentence),
+    spokenOf: spoken.text || undefined,
+    isAgain: first.isAgain || undefined,
+    ...(sureness < sure && { doubt: () => [{ is: "section", section: second.label }] }),
+    ...(sureness < 0.5 && { isGuess: true }),
+  };
+}
+
+interface TextGuess extends Guess {
+  /** It goes on from the text that was told just before: what is asked now is told alone. */
+  isAgain: boolean;
+}
+
+/** The texts that may be meant, the likeliest first; the one that was told just before may be meant again. */
+export function textsIn(guesses: Guesses, { section }: Spoken): TextGuess[] {
+  const all = guesses.of("text", "text");
+  const again = all.find(({ label }) => label === "again")?.sureness ?? 0;
+  return all
+    .filter(({ label }) => label !== "again")
+    .map(({ label, sureness }) =>
+      label === section
+        ? { label, sureness: sureness + again, isAgain: again > sureness }
+        : { label, sureness, isAgain: false },
+    )
+    .sort(descending(({ sureness }) => sureness));
+}
+
+/** Whom a text is asked of: "gli mando un sollecito?" is asked of whoever was spoken of, a rule of nobody. */
+function aboutIn(
+  { parties, companies, words }: Sentence,
+  { document: { said } }: ValuesIn,
+  { party, company, named, query }: Spoken,
+  { label: section, isAgain }: TextGuess,
+): QueryFilter {
+  const isOn = isAgain || words.length < 7;
+  // "Mi scrivi due righe gentili da mandargli?"
+  const isOfHim = words.some((word) => /^(?:lui|lei|loro|scriv\w+|righe|(?:\w+[aei]r)?gli(?:el\w)?)$/.test(word));
+  const isOfThat = (isOn || isOfHim) && !section.startsWith("legge");
+  const [document, ...others] = named.document ?? [];
+  const about: QueryFilter = {
+    party: parties.length > 0 ? parties.flat().map(({ id }) => id) : isOfThat ? party : undefined,
+    company: companies.length > 0 ? companies.map(({ id }) => id) : isOn ? company : undefined,
+    document: said ?? (isOn && document && others.length === 0 ? [document] : undefined),
+    kind: isOn ? query?.only?.kind : undefined,
+  };
+  return Object.fromEntries(Object.entries(about).filter(([, value]) => value !== undefined));
+}
+
+/** "Paga l'F24", "allora mandala" */
+function isOrder({ phrases, words }: Sentence): boolean {
+  const place = words.findIndex((word) => !/^(?:e|ma|allora|quindi|poi)$/.test(word));
+  return phrases.some(({ from, meaning }) => from === place && meaning === "order");
+}

@@ -1,0 +1,169 @@
+import { flatRateLimit } from "../../../../shared/companies";
+import { todayUtc } from "../../../../shared/dates";
+import { ever, type Period, type Query, type RowKind } from "../query";
+import type { Lexicon } from "./lexicon";
+import type { Part } from "./net";
+import { moved, shifted } from "./periods";
+import { type Known, type Sentence, unknownWords } from "./sentence";
+import type { Spoken } from "./spoken";
+import { thingsApart } from "./things";
+import { around } from "./time-forms";
+import type { AskedTime } from "./times";
+
+// What the parts of a query may be after a question: what it says, or what was spoken of.
+
+/** Whose rows tell what they are for. */
+export const traded: ReadonlySet<RowKind> = new Set(["sales", "purchases", "collections", "payments"] as const);
+
+/** What is sold, bought and earned. */
+export const ofTrade: ReadonlySet<RowKind> = new Set([...traded, "result"]);
+
+/** By the name of each: what isn't there can't be meant. */
+export type Values<Value> = Record<string, Value | undefined>;
+
+export const some = <Item>(items: readonly Item[] | undefined): Item[] | undefined =>
+  items?.length ? [...items] : undefined;
+
+function whomIn(key: "party" | "company", said: readonly string[], spoken: Spoken): Values<string[]> {
+  const listed = spoken.listed[key] ?? [];
+  return {
+    said: some(said),
+    spoken: some(spoken.query?.only?.[key] ?? spoken.named[key]?.slice(0, 1)) ?? some(spoken[key]),
+    second: some(listed.slice(1, 2)),
+    third: some(listed.slice(2, 3)),
+    last: some(listed.slice(1).slice(-1)),
+    all: some(listed),
+  };
+}
+
+export function periodsOf({ period }: AskedTime): Period[] {
+  return (period.parts ?? [period]).map(({ from, to }) => ({ from, to }));
+}
+
+function timesIn({ past, due, plain }: Sentence, { query, named }: Spoken): Values<Query["time"]> {
+  const kept = query?.time;
+  const [month] = named.month ?? [];
+  const spoken: Values<Query["time"]> = {
+    kept,
+    keptOwn: kept && { ...kept, by: "own" },
+    keptDue: kept && { ...kept, by: "due" },
+    keptTax: kept && { ...kept, by: "taxPeriod" },
+    month: month ? { periods: [around(`${month}-01`, "mese")], by: "own" } : undefined,
+    ever,
+    // "Non ancora scaduto", "a scadere"
+    ahead: { periods: [{ from: todayUtc(), to: "" }], by: "due" },
+  };
+  if (!past || !due) return spoken;
+  // "E il mese prima?" after the VAT of October is that of September, whenever it was paid.
+  const isBeforeTold = named.period !== undefined && /\b(?:prima|precedente)\b/.test(plain);
+  return {
+    ...spoken,
+    own: { periods: periodsOf(past), by: "own" },
+    due: { periods: periodsOf(due), by: "due" },
+    untilDue: { periods: [{ from: "", to: due.period.to }], by: "due" },
+    tax: { periods: periodsOf(past), by: "taxPeriod" },
+    taxBefore: isBeforeTold ? undefined : { periods: [shifted(past.period, -1)], by: "taxPeriod" },
+    taxNext: { periods: periodsOf(due), by: "taxPeriod" },
+    standing: { periods: [{ from: "", to: past.period.to }], by: "standing" },
+    duePast: { periods: periodsOf(past), by: "due" },
+    untilPast: { periods: [{ from: "", to: past.period.to }], by: "due" },
+    ownNext: { periods: [moved(past.period, 12)], by: "own" },
+    dueBack: { periods: [moved(due.period, -12)], by: "due" },
+    both: past.comparedWith && {
+      periods: [...periodsOf(past), { from: past.comparedWith.from, to: past.comparedWith.to }],
+      by: "own",
+    },
+  };
+}
+
+/** What a time is held against; without one it is this year. */
+export function othersOf({ past }: Sentence, time: Query["time"], { query }: Spoken): Values<Query["against"]> {
+  const { comparedWith, isGuess } = past ?? {};
+  const [first = around(todayUtc(), "anno"), ...others] = time?.periods ?? [];
+  const period = { from: first.from, to: others.at(-1)?.to ?? first.to };
+  const at = ({ from, to }: Period): Query["against"] => ({ time: { from, to } });
+  const isWhole = period.from !== "" && period.to !== "";
+  return {
+    said: comparedWith && { ...at(comparedWith)!, ...(isGuess && { isGuess }) },
+    year: comparedWith ? at(comparedWith) : isWhole ? at(moved(period, -12)) : undefined,
+    before: comparedWith ? at(comparedWith) : isWhole ? at(shifted(period, -1)) : undefined,
+    kept: query?.against,
+    limit: { limit: flatRateLimit },
+    limit100: { limit: 100_000 },
+  };
+}
+
+function boundsIn({ atLeast, atMost, amount }: Sentence, { query }: Spoken): Values<Pick<Query, "atLeast" | "atMost">> {
+  return {
+    said: atLeast || atMost ? { atLeast, atMost } : undefined,
+    exact: amount === undefined ? undefined : { atLeast: { amount }, atMost: { amount } },
+    kept: query?.atLeast || query?.atMost ? { atLeast: query.atLeast, atMost: query.atMost } : undefined,
+  };
+}
+
+function mattersIn(sentence: Sentence, { query }: Spoken, things: readonly string[][]): Values<string[]> {
+  const { workers, phrases, words, paper } = sentence;
+  const textsOf = (meaning: string) =>
+    phrases.filter((one) => one.meaning === meaning).map(({ from, to }) => words.slice(from, to).join(" "));
+  const ofTax = phrases.filter(({ meaning }) => meaning.startsWith("tax-part="));
+  const named = thingsApart(sentence, things).asked.flat();
+  // "Vernici, quanto ho speso?" A word that isn't usual may be a thing wherever it stands.
+  const unusual = unknownWords(sentence).map(({ word }) => word);
+  return {
+    said: some(workers.length > 0 ? workers : named.length > 0 ? named : unusual),
+    paper: paper ? [paper] : undefined,
+    called: some(textsOf("called")),
+    part: some(ofTax.map(({ meaning }) => meaning.slice("tax-part=".length))),
+    adviser: ["contabilita", "commercialista"],
+    // "E le vernici?" takes the place of what was spoken of.
+    kept: some(named) ?? query?.only?.matter,
+  };
+}
+
+/** "Senza Rossi", "a parte Rossi", "chi altro?", "se Rossi paga": without such a word nobody who is named is left out. */
+const leftOut =
+  /\b(?:senza|tranne|salvo|eccetto|meno|tolt\w|togl\w+|esclu\w+|parte|oltre|fuori|non|altr\w|se|mettiamo)\b/;
+
+/** The values that the parts of a query may have after a question. */
+export function valuesIn(sentence: Sentence, spoken: Spoken, known: Known, { things }: Pick<Lexicon, "things">) {
+  const { parties, companies, documents } = sentence;
+  const party = parties.flat().map(({ id }) => id);
+  const company = companies.map(({ id }) => id);
+  const numbers = documents.map((number) => known.documentsCalled(number, sentence)[0] ?? number);
+  const { query, named, listed } = spoken;
+  const told = named.document ?? [];
+  return {
+    party: whomIn("party", party, spoken),
+    company: whomIn("company", company, spoken),
+    document: {
+      said: some(numbers),
+      spoken: some(query?.only?.document ?? told.slice(0, 1)),
+      second: some(listed.document?.slice(1, 2)),
+      third: some(listed.document?.slice(2, 3)),
+      last: some(told.slice(1).slice(-1)),
+      all: some(told),
+    },
+    without: {
+      said: leftOut.test(sentence.plain) ? some(party) : undefined,
+      kept: query?.only?.without,
+      party: query?.only?.party ?? (named.party?.length === 1 ? named.party : undefined),
+      company: query?.only?.company,
+      clients: some(named.company),
+      documents: some(told),
+    },
+    matter: mattersIn(sentence, spoken, things),
+    time: timesIn(sentence, spoken),
+    bounds: boundsIn(sentence, spoken),
+  } satisfies Partial<Record<Part, Values<unknown>>>;
+}
+
+export type ValuesIn = ReturnType<typeof valuesIn>;
+
+/** Amounts that are spoken of, without numbers of documents, days and years. */
+export function amountsIn({ plain, documents }: Sentence): number[] {
+  const said = plain.match(/(?<![\w/.,])\d[\d.]*(?:,\d{1,2})?(?![\w/])/g) ?? [];
+  return said
+    .filter((one) => !documents.includes(one) && !/^20[12]\d$/.test(one))
+    .map((one) => Number(one.replace(/\.(?=\d{3})/g, "").replace(",", ".")))
+    .filter((amount) => amount > 31);
+}
