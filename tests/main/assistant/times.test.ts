@@ -21,6 +21,7 @@ test.each([
   ["dal primo luglio al 30 settembre", "3° trimestre 2026"],
   ["quanto ho venduto fino ad agosto", "dal 01/01/2026 al 31/08/2026"],
   ["nel 2025 a marzo e ad aprile", "marzo 2025 e aprile 2025"],
+  ["a gennaio quanto restava da dare per dicembre", "dicembre 2025"],
   ["da marzo a oggi", "dal 01/03/2026 al 20/11/2026"],
   ["venerdì scorso", "13/11/2026"],
   ["quanto ho speso quest'inverno", "dal 01/12/2025 al 28/02/2026"],

@@ -123,6 +123,8 @@ const joins: Record<string, (one: AskedPeriod, other: AskedPeriod, moment: Momen
     _,
     moment,
   ) => (one.from === one.to && moment.direction === "last" ? ofDays(yearStart(one.to), one.to) : undefined),
+  // "A gennaio quanto restava da dare per dicembre?" is asked of December.
+  [`\\ba #(?: \\w+)+ per #`]: ({ from }, other) => (isOfMonths(other) && other.to < from ? other : undefined),
   // "A fine ottobre quanto avevo fatturato da inizio anno?"
   [`#(?: \\w+)* ${since} #`]: (to, from, moment) => stretch(from, to, moment),
   [`\\bd[ai] qui (?:a|al|alla|fino a\\w*) #`]: ({ to }, _, { today }) =>
