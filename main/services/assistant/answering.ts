@@ -9,6 +9,7 @@ import {
   withEstimate,
   withOtherDelays,
   withOtherDues,
+  withThingsFound,
   withThoseLate,
 } from "./answering/beside";
 import { groundsOf } from "./answering/doubted";
@@ -127,7 +128,7 @@ const byTheirRows: readonly ((query: Query, rowsOf: RowsOf) => Query)[] = [
 ];
 
 /** What stands beside an answer, whatever it was asked for. */
-const besides = [withCosts, withMonthAlone, withDebtorsNow, withThoseLate, withDueUntilThen] as const;
+const besides = [withCosts, withMonthAlone, withDebtorsNow, withThoseLate, withDueUntilThen, withThingsFound] as const;
 
 /** And beside that there is nothing, too. */
 const always = [withDueFromCustomers, withOtherDues, withOtherDelays, withDoubles] as const;

@@ -742,6 +742,12 @@ test.each<[string, Invoice[], Partial<Query>, RegExp]>([
     /^.*\nSoprattutto seller, 1\.000,00 €: /,
   ],
   [
+    "what was bought for a thing isn't the thing",
+    [bill({ lines: [{ ...rent, description: "Gasolio riscaldamento serre", accountCode: "620.001" }] })],
+    { rows: ["purchases"], only: { matter: ["serra"] } },
+    /^C'è solo "Gasolio riscaldamento serre"\. Acquisti/,
+  ],
+  [
     "why so little was earned is told by the costs",
     [bill({ dueDate: "2026-05-05" })],
     { rows: ["result"], ask: "why" },

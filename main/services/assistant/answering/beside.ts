@@ -4,7 +4,7 @@ import { sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { type Found, type Group, isNothing, type RowsOf } from "../executor/found";
-import { isWithin, matchingRows } from "../executor/matching";
+import { isWithin, matchingRows, speaksOf } from "../executor/matching";
 import { run } from "../executor/run";
 import { isLate, lateCostOf } from "../executor/worth";
 import { billedFor, ever, incomeTaxes, isEver, type Period, type Query, type Row } from "../query";
@@ -91,6 +91,25 @@ export function withOtherDues(told: Told, { query }: Found, rowsOf: RowsOf, cont
   const unsent = matchingRows((rowsOf("sales") ?? []).filter(isThen), { rows: ["sales"], ask: "amount", only });
   const lines = listOf([...bills, ...papers, ...unsent], (row) => rowLine(row, context));
   return lines.length > 0 ? { ...told, text: [told.text, "Scadono anche:", ...lines].join("\n") } : told;
+}
+
+/** "Gasolio riscaldamento serre" is no "serra": a thing is called by its first word. */
+function isCalled(matter: readonly string[], name: string): boolean {
+  const longest = Math.max(...matter.map((said) => said.split(" ").length));
+  return speaksOf(matter, name.split(" ").slice(0, longest).join(" "));
+}
+
+/** "Quanto mi è costata la serra?" Where only what was bought for it is found, it is said what that is. */
+export function withThingsFound(told: Told, { query, rows }: Found): Told {
+  const { matter } = query.only ?? {};
+  const isOfTrade = rows.length > 0 && rows.every((row) => row.rows === "purchases" || row.rows === "payments");
+  if (!matter?.length || !isOfTrade) return told;
+  const things = rows.flatMap(({ fields }) => fields?.purpose?.split(", ") ?? []);
+  const names = [...things, ...rows.flatMap(({ fields, partyName = "" }) => [fields?.account ?? "", partyName])];
+  const found = [...new Set(things.filter((name) => speaksOf(matter, name)))];
+  if (found.length === 0 || names.some((name) => isCalled(matter, name))) return told;
+  const called = listed(found.slice(0, 3).map((name) => `"${name}"`));
+  return { ...told, text: `C'è solo ${called}. ${told.text}` };
 }
 
 const mostDoubles = 5;
