@@ -107,8 +107,8 @@ export function withThingsFound(told: Told, { query, rows }: Found): Told {
   const things = rows.flatMap(({ fields }) => fields?.purpose?.split(", ") ?? []);
   const names = [...things, ...rows.flatMap(({ fields, partyName = "" }) => [fields?.account ?? "", partyName])];
   const found = [...new Set(things.filter((name) => speaksOf(matter, name)))];
-  if (found.length === 0 || names.some((name) => isCalled(matter, name))) return told;
-  const called = listed(found.slice(0, 3).map((name) => `"${name}"`));
+  if (found.length === 0 || found.length > 3 || names.some((name) => isCalled(matter, name))) return told;
+  const called = listed(found.map((name) => `"${name}"`));
   return { ...told, text: `C'è solo ${called}. ${told.text}` };
 }
 
