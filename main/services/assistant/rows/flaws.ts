@@ -1,6 +1,7 @@
 import type { Invoice } from "../../../../shared/contracts";
 import { hasOpenRefusal, integratesPurchase, isAdjustmentNote, isOwnDocument } from "../../../../shared/invoices";
 import { ascending, groupBy } from "../../../../shared/lists";
+import { remembered } from "../../../../shared/remember";
 import { isToPost } from "../../../../shared/vat";
 import { likeness } from "../../cash/risk";
 import type { AiContext } from "../context";
@@ -146,9 +147,11 @@ export function flawsIn(context: AiContext): Row[] {
 }
 
 /** All that a check of the data finds. */
-export function foundByCheck(context: AiContext): Row[] {
-  return [...missingNumbers(context), ...refusedInvoices(context), ...flawsIn(context)];
-}
+export const foundByCheck = remembered((context: AiContext): Row[] => [
+  ...missingNumbers(context),
+  ...refusedInvoices(context),
+  ...flawsIn(context),
+]);
 
 /** What a check names: of doubles both, as it may be asked which of them is paid. */
 export function namedByCheck(context: AiContext): Row[] {
