@@ -4,8 +4,8 @@ import { join } from "node:path";
 import { allSections } from "../main/services/assistant/knowledge/guidance";
 import type { Installation } from "../main/services/assistant/resources";
 
-// All that Kelvo's reader is taught from. What was written since the last time waits in `untaught.txt`: it goes into a file of
-// questions before the next one.
+// All that Kelvo's reader is taught from. What is written between two lessons waits in `learning/untaught.txt`: it goes into a
+// file of questions before the next one.
 
 const questions = "learning/questions";
 export const installation = { resourcesDir: "resources" } as Installation;
