@@ -87,6 +87,10 @@ function isYesOrNo({ plain }: Sentence): boolean {
   return beginsWithVerb.test(plain) && !asksForMore.test(plain);
 }
 
+/** "Vendite all'estero 2026", but not "fatture di maggio pagate?" */
+const isHeading =
+  /^(?:vendite|acquisti|spese|costi|incassi|fatturato)\b(?!.*\b(?:e|sono|ho|ha|abbiamo|\w+(?:at|ut|it|es|rs)[oaie])\b)/;
+
 /** "I versamenti di febbraio sono a posto?" is asked of all taxes, that of a quarter is VAT. */
 const isOfAllTaxes = /^(?!.*\b(?:iva|liquidazion\w+|trimestr\w+)\b).*\b(?:versamenti|tasse|imposte|f24)\b/;
 
@@ -124,11 +128,15 @@ export function choicesFor(
   const others = othersOf(sentence, values.time[time[0]!.label as keyof typeof values.time], spoken);
   const against = among("against", others);
   const isBetween = others.said !== undefined && between.test(sentence.plain);
-  const isWhether = isYesOrNo(sentence) && !/\/-\/-$/.test(what.label);
   const isOfOtherWay = (label: string) => ways.some(([said, not]) => not.test(label) && said.test(sentence.plain));
+  const isWhether = isYesOrNo(sentence) && !/\/-\/-$/.test(what.label);
+  const askedAs = (label: string) => {
+    if (label === "amount" && isWhether) return "whether";
+    return label === "whether" && isHeading.test(sentence.plain) ? "amount" : label;
+  };
   return {
     what: [what],
-    ask: among("ask").map((one) => (one.label === "amount" && isWhether ? { ...one, label: "whether" } : one)),
+    ask: among("ask").map((one) => ({ ...one, label: askedAs(one.label) })),
     per: per
       ? among("per")
           .flatMap(({ label }) => (per.includes(label) ? [{ label, sureness: 1 }] : []))

@@ -9,8 +9,8 @@ const hasToPay = "(?:dev(?:o|e|ono)|dobbiamo|ha da) (?:ancora )?(?:tirar\\w* fuo
 
 /** Which side money is on is said by the words, whatever was spoken of before. */
 const sides: [said: RegExp, rows: RegExp][] = [
-  // "Chi ha pagato l'IVA di dicembre?" isn't asked of who still has to.
-  [/^(?!.*\bnon\b).*\bchi (?:ha|hanno) (?:gia )?(?:pagato|versato)\b/, /^(?!\S*\/(?:open|late))/],
+  // "Chi ha pagato l'IVA di dicembre?", "chi l'ha versata invece?" isn't asked of who still has to.
+  [/^(?!.*\bnon\b).*\bchi (?:l )?(?:ha|hanno) (?:gia )?(?:pagat|versat)[oaie]\b/, /^(?!\S*\/(?:open|late))/],
   // "Quanto devo?"
   [/\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi))*$/, /^(?!sales|collections)/],
   // "Quanto devo a Vetri Nord?", "devo ancora pagare Vetri Nord?", "sono in debito con loro?", but not "chi è in debito con noi?"
@@ -25,10 +25,11 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /\b(?:devo|dobbiamo)(?: ancora)? (?:avere|prendere|incassare|ricevere|riscuotere)\b(?! in banca)/,
     /^(?!purchases|taxes|payments)/,
   ],
-  // "Quanti soldi deve tirar fuori Tosi entro giugno?" Who names but a client and a time means suppliers and taxes.
+  // "Quanti soldi deve tirar fuori Tosi entro giugno?", "quanto ha da pagare Tosi?" Who names but a client means suppliers and
+  // taxes.
   [
     new RegExp(
-      `\\b(?:quanti|che) soldi ${hasToPay}(?=.* x)(?: (?:x(?!cliente|fornitore)\\w+|entro|per|ad?|al|in|d[ai]|il|la|l))*$`,
+      `\\b(?:quanti|che) soldi ${hasToPay}(?=.* x)(?: (?:x(?!cliente|fornitore)\\w+|entro|per|ad?|al|in|d[ai]|il|la|l))*$|\\bquanto ${hasToPay}(?: (?:il|la|l))? xazienda$`,
     ),
     /^purchases\+taxes\//,
   ],
@@ -37,6 +38,8 @@ const sides: [said: RegExp, rows: RegExp][] = [
     new RegExp(`^(?!.*\\bx(?:cliente|fornitore)\\b)(?=.*\\bxazienda\\b).*\\b(?:quanto|soldi|cosa) ${hasToPay}\\b`),
     /^(?!sales|collections|money)/,
   ],
+  // "Il secondo acconto quando?" is the one to come.
+  [/^(?:il|la|l) \w.*\w{4,} quando$/, /^(?!taxes\/-\/)/],
   // "La fattura 11 è stata registrata?" is asked of the journal, but not "il pagamento della 11 è registrato?"
   [
     /^(?!.*\b(?:non|(?:pag|incass|vers|sald|bonific|come|dove|perche|quando|chi)\w*)\b)(?=.*\b(?:xnumero|(?:fattur|bollett|parcell)\w+)).*\b(?:e|sono|stat[ae]|risulta\w*|gia|tutte) (?:registrat|contabilizzat)[ae]\b/,
