@@ -61,6 +61,8 @@ const whoHas = "^(?!.*\\bnon\\b).*\\bchi (?:ne )?(?:ha|hanno|fattura|guadagna|ve
 const ways: [said: RegExp, not: RegExp][] = [
   // "Chi paga meglio?" is none who pays late, "chi paga peggio?" none who is punctual.
   [/^(?!.*\b(?:meno|peggio|non)\b).*\b(?:meglio|puntual\w+|in tempo)\b/, /^most-days/],
+  // "Chi è il più puntuale?"
+  [/^(?!.*\b(?:meno|non)\b).*\bpiu (?:puntual|precis|affidabil)\w+/, /^most/],
   [/^(?!.*\b(?:meno|meglio|non)\b).*\b(?:peggio|in ritardo|tardi)\b/, /^least-days/],
   [/\baspett\w+ (?:di )?meno\b/, /^most-days/],
   [/\bmeno (?:puntual|precis|affidabil)\w+/, /^least-days/],

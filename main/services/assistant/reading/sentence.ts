@@ -135,7 +135,7 @@ const namedBySum =
 const ofTax = /\b(?:iva|ritenut\w+|tass[ae]|f24)\b/;
 
 const isOver =
-  /\b(?:scadut[oaie]|era|erano|(?:dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e) (?:gia |mai |ancora )?(?:(?!contrib)\w+[aiu]t|spes|pres|emess)[oaie])\b/;
+  /\b(?:scadut[oaie]|era|erano|(?:dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e|av\w+) (?:gia |mai |ancora )?(?:(?!contrib)\w+[aiu]t|spes|pres|emess)[oaie])\b/;
 
 /** "A dicembre abbiamo ritenute da versare?" */
 const isToDo = /\bda \w+[aei]re\b/;

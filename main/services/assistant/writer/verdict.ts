@@ -232,9 +232,9 @@ export function verdict(found: Found, asked: string, context: AiContext): string
   ];
 }
 
-/** Whoever asks whether it was late hears both days. */
+/** Whoever asks whether it was paid or late hears both days. */
 function inTimeText({ paidDate, dueDate }: Row, query: Query): string {
-  const isAsked = asksForDelay(query) || query.state === "inTime";
+  const isAsked = asksForDelay(query) || query.state === "inTime" || query.state === "paid";
   return isAsked && paidDate && dueDate && paidDate <= dueDate
     ? `, entro la scadenza del ${formatIsoDate(dueDate)}`
     : "";
