@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { Invoice, KanbanCard, ProfessionalNote } from "../../../shared/contracts";
+import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { invoice } from "../../support/books";
 import { firmOn } from "../../support/firm";
 import { type Answers, pageOpener, people, signInAs } from "../../support/page";
@@ -155,7 +156,9 @@ test("a missing document is asked for, handed in, rejected with a reason and ver
   await page.getByRole("button", { name: "Richiedi documento" }).first().click();
   await page.locator('[name="companyId"]').selectOption("c02");
   await page.getByLabel("Documento", { exact: true }).fill("Estratto conto");
-  expect((await page.getByLabel("Scadenza").inputValue()) > new Date().toISOString().slice(0, 10)).toBe(true);
+  expect((await page.getByLabel("Scadenza").inputValue()) > todayUtc()).toBe(true);
+  // What is due soon is among today's work.
+  await page.getByLabel("Scadenza").fill(addDaysIso(todayUtc(), 3));
   await page.getByRole("button", { name: "Crea richiesta" }).click();
 
   const request = rows(page).filter({ hasText: "Estratto conto" });
