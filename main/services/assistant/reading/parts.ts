@@ -107,7 +107,11 @@ export function choicesFor(
   const among = (part: Part, own?: Values<unknown>) =>
     guesses.of(part, what.label).filter(({ label }) => none.has(label) || !own || own[label] !== undefined);
   const isOfOthers = values.without.said !== undefined && ofOthers.test(sentence.words.join(" "));
-  const without = among("without", values.without).filter(({ label }) => !isOfOthers || label === "said");
+  // "Chi ha saltato l'IVA?" - "gli altri due hanno pagato tutto?" Nobody who was told is meant.
+  const isOfRest =
+    values.without.clients !== undefined && /^(?:(?:e|ma|quindi|invece) )*gli altri\b/.test(sentence.plain);
+  const meant = isOfOthers ? "said" : isOfRest ? "clients" : undefined;
+  const without = meant ? [{ label: meant, sureness: 1 }] : among("without", values.without);
   const isExcept = without[0]!.label === "said";
   const isOfAnybody = anybody.test(sentence.plain);
   // "C'è qualcuno indietro coi versamenti?" No customer of a client owes taxes: it is asked of all clients.

@@ -5,7 +5,9 @@ import type { Spoken } from "./spoken";
 
 // What the words say beyond doubt of the rows that are asked for.
 
-const hasToPay = "(?:dev(?:o|e|ono)|dobbiamo|ha da) (?:ancora )?(?:tirar\\w* fuori|sborsare|pagare)";
+const hasTo = "(?:dev(?:o|e|ono)|dobbiamo|ha da) (?:ancora )?";
+const hasToGive = `${hasTo}(?:tirar\\w* fuori|sborsare)`;
+const hasToPay = `${hasTo}(?:tirar\\w* fuori|sborsare|pagare)`;
 
 /** Which side money is on is said by the words, whatever was spoken of before. */
 const sides: [said: RegExp, rows: RegExp][] = [
@@ -25,11 +27,11 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /\b(?:devo|dobbiamo)(?: ancora)? (?:avere|prendere|incassare|ricevere|riscuotere)\b(?! in banca)/,
     /^(?!purchases|taxes|payments)/,
   ],
-  // "Quanti soldi deve tirar fuori Tosi entro giugno?", "quanto ha da pagare Tosi?" Who names but a client means suppliers and
-  // taxes.
+  // "Quanti soldi deve pagare Tosi entro giugno?", "cosa deve tirar fuori Tosi a ottobre?" Who names but a client and a time
+  // means suppliers and taxes, and so does "quanto ha da pagare Tosi?"
   [
     new RegExp(
-      `\\b(?:quanti|che) soldi ${hasToPay}(?=.* x)(?: (?:x(?!cliente|fornitore)\\w+|entro|per|ad?|al|in|d[ai]|il|la|l))*$|\\bquanto ${hasToPay}(?: (?:il|la|l))? xazienda$`,
+      `\\b(?:(?:quanti|che) soldi ${hasToPay}|(?:cosa|quanto) ${hasToGive})(?=.* x)(?: (?:x(?!cliente|fornitore)\\w+|entro|per|ad?|al|in|d[ai]|il|la|l))*$|\\bquanto ${hasToPay}(?: (?:il|la|l))? xazienda$`,
     ),
     /^purchases\+taxes\//,
   ],

@@ -4,7 +4,7 @@ import { ever, type Period, type Query, type RowKind } from "../query";
 import type { Lexicon } from "./lexicon";
 import type { Part } from "./net";
 import { moved, shifted } from "./periods";
-import { type Known, type Sentence, unknownWords } from "./sentence";
+import { isFirm, type Known, type Sentence, unknownWords } from "./sentence";
 import type { Spoken } from "./spoken";
 import { thingsApart } from "./things";
 import { around } from "./time-forms";
@@ -148,7 +148,7 @@ export function valuesIn(sentence: Sentence, spoken: Spoken, known: Known, { thi
       kept: query?.only?.without,
       party: query?.only?.party ?? (named.party?.length === 1 ? named.party : undefined),
       company: query?.only?.company,
-      clients: some(named.company),
+      clients: isFirm(known) ? some(named.company) : undefined,
       documents: some(told),
     },
     matter: mattersIn(sentence, spoken, things),
