@@ -8,7 +8,7 @@ import { isWithin, matchingRows, speaksOf } from "../executor/matching";
 import { run } from "../executor/run";
 import { isLate, lateCostOf } from "../executor/worth";
 import { billedFor, ever, incomeTaxes, isEver, type Period, type Query, type Row } from "../query";
-import { doublesAmong } from "../rows/flaws";
+import { doublesAmong, titleOfFirst } from "../rows/flaws";
 import { formatIsoDate } from "../text";
 import { fixedContributions } from "../writer/contributions";
 import { earnedBeforeTaxes, flatRateTaxes } from "../writer/flat-rate";
@@ -123,10 +123,11 @@ export function withDoubles(told: Told, { query, rows }: Found, rowsOf: RowsOf):
   const doubles = doublesAmong(bills).filter(({ double, first }) =>
     isNamed ? said.has(double.id) || said.has(first.id) : isOpen(double) && said.has(double.id),
   );
-  const lines = doubles.slice(0, mostDoubles).map(({ double, first }) => {
-    const paid = first.paidDate ? `, già pagata il ${formatIsoDate(first.paidDate)}` : "";
-    return `Forse doppia: ${double.title} ha fornitore, data e importo di ${first.title}${paid}.`;
-  });
+  const lines = doubles
+    .slice(0, mostDoubles)
+    .map(
+      ({ double, first }) => `Forse doppia: ${double.title} ha fornitore, data e importo di ${titleOfFirst(first)}.`,
+    );
   const others = doubles.length > mostDoubles ? [`Forse doppie anche altre ${doubles.length - mostDoubles}.`] : [];
   return lines.length > 0 ? { ...told, text: [told.text, ...lines, ...others].join("\n") } : told;
 }

@@ -34,16 +34,18 @@ export function doublesAmong(bills: readonly Row[]): { double: Row; first: Row }
 
 const flawed = (row: Row, said: string): Row => ({ ...row, title: `${row.title} ${said}`, states: [] });
 
-function allDoubles(context: AiContext) {
+const allDoubles = remembered((context: AiContext) => {
   const bills = context.invoices.filter(({ cycle }) => cycle === "passiva");
   return doublesAmong(invoiceRows(bills, context));
+});
+
+/** Which bill it is, and that nobody has to pay it again. */
+export function titleOfFirst({ title, paidDate }: Row): string {
+  return paidDate ? `${title}, già pagata il ${formatIsoDate(paidDate)}` : title;
 }
 
 export function doubledBills(context: AiContext): Row[] {
-  return allDoubles(context).map(({ double, first }) => {
-    const paid = first.paidDate ? `, già pagata il ${formatIsoDate(first.paidDate)}` : "";
-    return flawed(double, `forse doppia di ${first.title}${paid}`);
-  });
+  return allDoubles(context).map(({ double, first }) => flawed(double, `forse doppia di ${titleOfFirst(first)}`));
 }
 
 interface Numbered {
@@ -102,7 +104,7 @@ function missingFrom(series: readonly Numbered[]): string | undefined {
 }
 
 /** Between the first and the last document that a company issued in a year no number is left out. */
-function missingNumbers(context: AiContext): Row[] {
+const missingNumbers = remembered((context: AiContext): Row[] => {
   const numbered = context.invoices.filter(isOwnDocument).flatMap(numberedIn);
   return [...groupBy(numbered, ({ series }) => series).values()].flatMap(numberedTogether).flatMap((series) => {
     const missing = missingFrom(series);
@@ -110,7 +112,7 @@ function missingNumbers(context: AiContext): Row[] {
     const { id, companyId, year } = series[0]!.invoice;
     return [workRow({ id: `numbers ${id}`, companyId, title: `Fatture emesse nel ${year}: ${missing}` })];
   });
-}
+});
 
 /** That no number is missing is known only where each can be read. */
 export function isNumberedThroughout(context: AiContext): boolean {
