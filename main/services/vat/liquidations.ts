@@ -84,12 +84,15 @@ export function holdsPeriodOpen(invoice: Invoice): boolean {
   return !invoice.accountingMovementId && invoice.state !== "archiviata" && !isRejected(invoice);
 }
 
+/** What is still to be posted of some months. */
+export function holdingOpen(invoices: readonly Invoice[], months: readonly string[]): Invoice[] {
+  return invoices.filter((invoice) => months.includes(invoice.issueDate.slice(0, 7)) && holdsPeriodOpen(invoice));
+}
+
 function unpostedInvoices(data: Snapshot, liquidation: VatLiquidation): Invoice[] {
   const company = recordById(data.companies, liquidation.companyId);
   const months = company ? vatPeriodMonths(company, liquidation.period) : [liquidation.period];
-  return recordsOfCompany(data.invoices, liquidation.companyId).filter(
-    (invoice) => months.includes(invoice.issueDate.slice(0, 7)) && holdsPeriodOpen(invoice),
-  );
+  return holdingOpen(recordsOfCompany(data.invoices, liquidation.companyId), months);
 }
 
 export function reopenVatLiquidation(

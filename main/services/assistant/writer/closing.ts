@@ -2,7 +2,7 @@ import { todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { invoiceTitle } from "../../../../shared/invoices";
 import { lastVatPeriod, vatPeriodEnd, vatPeriodMonths } from "../../../../shared/vat";
-import { holdsPeriodOpen } from "../../vat/liquidations";
+import { holdingOpen } from "../../vat/liquidations";
 import type { AiContext } from "../context";
 import { vatPeriodName } from "../rows/months";
 
@@ -17,8 +17,7 @@ export function closablePeriod(context: AiContext, month: string | undefined): s
   const end = isOver ? asked : lastVatPeriod(company, todayUtc());
   const running = isOver ? "" : `${vatPeriodName(company, asked)} non è ancora finito; `;
   const name = `${running}${vatPeriodName(company, end)}`;
-  const months = vatPeriodMonths(company, end);
-  const open = context.invoices.filter((one) => months.includes(one.issueDate.slice(0, 7)) && holdsPeriodOpen(one));
+  const open = holdingOpen(context.invoices, vatPeriodMonths(company, end));
   if (open.length === 0) return `${name} si può chiudere, tutte le fatture sono registrate.`;
   const named = open.slice(0, mostNamed).map((one) => `${invoiceTitle(one)}, ${formatEuro(one.totale)}`);
   const more = open.length > mostNamed ? ` e altre ${open.length - mostNamed}` : "";
