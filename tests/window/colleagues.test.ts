@@ -20,7 +20,8 @@ async function archive(): Promise<Snapshot> {
     ...data,
     companies: clients.map((id) => ({ ...data.companies[0]!, id, ragioneSociale: `Ditta ${id}` })),
     users: colleagues.map((id) => ({ ...member, id, email: `${id}@telvara.test`, fullName: id, companyIds: clients })),
-    invoices: ["1", "2", "3"].map((number) =>
+    // So many that their list has to be scrolled on any day.
+    invoices: Array.from({ length: 12 }, (_, index) => `${index + 1}`).map((number) =>
       invoice({ id: number, companyId: "nardi", type: "TD04", number, sdiState: "consegnata" }),
     ),
   };
