@@ -12,6 +12,7 @@ import {
   withThingsFound,
   withThoseLate,
 } from "./answering/beside";
+import { checked } from "./answering/checked";
 import { groundsOf } from "./answering/doubted";
 import { byPartyOf, notesOn, ofSuchCompanies, oneByOne, paidInJournal, toldElsewhere } from "./answering/elsewhere";
 import { withMonthAlone } from "./answering/month-alone";
@@ -117,6 +118,11 @@ export function missingFor(asked: Query, context: AiContext): string | undefined
 export function groundsFor(asked: Query, context: AiContext): string[] {
   const { query, rowsOf, own } = settingOf(asked, context);
   return groundsOf(query, rowsOf, own);
+}
+
+/** What a check of the data finds. */
+export function checkData({ check, about }: Parameters<typeof checked>[0], context: AiContext): Told {
+  return checked({ check, about }, rowsIn(context), context);
 }
 
 /** What is meant as far as the rows tell it. */

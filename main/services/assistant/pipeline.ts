@@ -1,5 +1,6 @@
 import type { AiMessage, KnowledgeModule, OperationalIntent } from "../../../shared/contracts";
-import { answerQuery, groundsFor, missingFor } from "./answering";
+import { formatEuro } from "../../../shared/format";
+import { answerQuery, checkData, groundsFor, missingFor } from "./answering";
 import type { AiContext } from "./context";
 import {
   assessProfessionalRoute,
@@ -30,15 +31,13 @@ import { type Asked, offersOf } from "./reading/asked";
 import { loadLanguage } from "./reading/language";
 import { asksWhence, ofFigures } from "./reading/trust";
 import type { Installation } from "./resources";
-import { namedByCheck } from "./rows/flaws";
 import { specialistAnswer } from "./specialist/answers";
-import { dataQuality } from "./specialist/company-data";
 import { executeAiReadTools, uniqueActions } from "./tools/run";
 import { decideKelvoHybridRoute, wordAnswer } from "./wording";
 import { duties } from "./writer/labels";
 import { beginningOf, quoted, tellDoubtful, tellUnsure } from "./writer/others";
 import { tellBriefly, tellOwnFigures, tellSection } from "./writer/section";
-import { namedIn, type Told } from "./writer/told";
+import type { Told } from "./writer/told";
 
 type AiAnswer = Pick<AiMessage, "content" | "evidence" | "actions" | "named">;
 
@@ -173,11 +172,20 @@ function asksForAll({ rows, ask, only = {}, atLeast, atMost }: Query): boolean {
 async function told(asked: Asked, setting: Setting): Promise<Said> {
   const { context } = setting;
   const said = await toldOrOffered(asked, setting);
-  const query = asked.is === "query" ? asked.query : isOfCheck(asked, setting) ? allDocuments : undefined;
+  // Papers that never came say nothing of doubles among those that did.
+  const isOfAll = isOfCheck(asked, setting) && !(asked.is === "section" && asked.check?.isOfDoubles);
+  const query = asked.is === "query" ? asked.query : isOfAll ? allDocuments : undefined;
   if (!query) return said;
-  const isDoubted = asked.is === "query" && asked.isDoubted;
-  const lines = isDoubted ? ["Dai dati che ci sono risulta:", said.text, ...groundsFor(query, context)] : [said.text];
-  return { ...said, text: [missingFor(query, context) ?? [], lines].flat().join("\n") };
+  const doubted = asked.is === "query" ? asked.doubted : undefined;
+  const missing = missingFor(query, context);
+  const lines = doubted
+    ? [
+        `${missing ? "" : heldAgainst(doubted, said)}Dai dati che ci sono risulta:`,
+        said.text,
+        ...groundsFor(query, context),
+      ]
+    : [said.text];
+  return { ...said, text: [missing ?? [], lines].flat().join("\n") };
 }
 
 async function toldOrOffered(asked: Asked, setting: Setting): Promise<Said> {
@@ -198,10 +206,20 @@ async function toldBriefly(asked: Asked, told: Said, documents: string[] | undef
   return section.id === told.section?.id ? "" : tellBriefly(section, question, context);
 }
 
+/** "A me veniva 1.826": whether what is told has the amount that somebody names; cents aren't said. */
+function heldAgainst(amounts: readonly number[], { text }: Said): string {
+  const told = (text.split("\n- ")[0]!.match(/\d[\d.]*,\d\d(?=\s€)/g) ?? []).map((one) =>
+    Number(one.replaceAll(".", "").replace(",", ".")),
+  );
+  const other = amounts.find((amount) => !told.some((one) => Math.abs(one - amount) < 1));
+  if (other !== undefined) return `${formatEuro(other)} non mi torna. `;
+  return amounts.length > 0 ? "Sì, torna. " : "";
+}
+
 const allDocuments: Query = { rows: ["sales", "purchases"], ask: "amount" };
 
 function isOfCheck(asked: Asked, { question }: Setting): boolean {
-  return asked.is === "section" && asked.section === ofFigures && !asksWhence(question);
+  return asked.is === "section" && asked.section === ofFigures && (asked.check !== undefined || !asksWhence(question));
 }
 
 async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {
@@ -240,8 +258,7 @@ async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {
   }
   if (asked.is === "section") {
     const sections = await allSections(installation);
-    if (isOfCheck(asked, setting))
-      return { text: dataQuality(context), named: namedIn(namedByCheck(context)), actions: [], isComplete: true };
+    if (isOfCheck(asked, setting)) return { ...checkData(asked, context), isComplete: true };
     const section = textOf(asked.section, sections, context, asked.about?.document);
     const { isLike } = await loadLanguage(installation);
     const told = tellSection(section, { ...asked, question, isLike }, context);

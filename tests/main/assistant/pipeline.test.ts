@@ -1,9 +1,10 @@
 import { expect, test, vi } from "vitest";
+import { checkData } from "../../../main/services/assistant/answering";
 import { allSections } from "../../../main/services/assistant/knowledge/guidance";
 import { answerAll } from "../../../main/services/assistant/pipeline";
 import type { Query } from "../../../main/services/assistant/query";
-import type { Asked } from "../../../main/services/assistant/reading/asked";
-import { asksForCheck } from "../../../main/services/assistant/reading/trust";
+import type { Asked, Check } from "../../../main/services/assistant/reading/asked";
+import { asksForCheck, figureDoubted } from "../../../main/services/assistant/reading/trust";
 import { contextOf } from "../../support/assistant";
 import { firmOn } from "../../support/firm";
 import { startModelServer } from "../../support/model-server";
@@ -241,8 +242,40 @@ test.each([
   ["mi sa che ho caricato due volte la stessa fattura, controlli?", true],
   ["ho caricato due volte la stessa fattura, come la tolgo?", false],
   ["controlla se ho pagato due volte la bolletta", false],
+  ["gli altri clienti hanno doppioni?", true],
+  ["altre doppie ne vedi?", true],
+  ["ho una fattura doppia di Rossi", false],
+  ["prima di chiudere marzo c'è qualcosa che non quadra?", true],
 ])("%s", (question, isOfCheck) => {
   expect(asksForCheck(question, true)).toBe(isOfCheck);
+});
+
+test.each([
+  ["sei sicuro che l'iva di giugno sia giusta?", "l'iva di giugno"],
+  ["L'IVA di aprile mi pare strana, i conti tornano?", "L'IVA di aprile"],
+  ["mi sono segnata 1844 euro di iva a maggio, torna?", "1844 euro di iva a maggio"],
+  ["a maggio ho fatto 9000 euro di vendite giusto?", "a maggio ho fatto 9000 euro di vendite"],
+  ["le spese di maggio mi sembrano alte", "le spese di maggio"],
+  ["ho pagato l'iva di maggio, giusto?", undefined],
+  ["perché l'iva di giugno mi sembra alta?", undefined],
+  ["l'iva al 22 sui lavori in casa è giusta?", undefined],
+  ["mi pare che Rossi non abbia pagato le spese di marzo", undefined],
+])("%s doubts a figure: %s", (question, figure) => {
+  expect(figureDoubted(question)).toBe(figure);
+});
+
+test.each<[Check, told: RegExp]>([
+  [{}, /^Risposta: controlli qualita dati per Alfa/],
+  [{ isOfDoubles: true }, /^Forse una, .*\n- Fattura 3\/2026 .* forse doppia di Fattura 3\/2026 [^\n]*$/],
+  [{ isOfDoubles: true, besides: ["again", "alfa-passiva-3"] }, /^No, non vedo altre fatture doppie\.$/],
+  [{ isOfFirst: true }, /^Da qui: Fattura 3\/2026 .* forse doppia di [^\n]*$/],
+  [{ period: { from: "2026-03-01", to: "2026-03-31" } }, /^Marzo 2026, da controllare:\n- Fattura 3\/2026 .* forse/],
+  [{ period: { from: "2026-02-01", to: "2026-02-28" } }, /^Febbraio 2026: nei documenti non vedo errori/],
+])("a check of %j has what was asked for in its first line", (check, told) => {
+  const firm = firmOn("2026-05-15");
+  const twice = firm.invoices.filter(({ id }) => id === "alfa-passiva-3").map((one) => ({ ...one, id: "again" }));
+  const context = contextOf({ ...firm, invoices: [...firm.invoices, ...twice] }, "partner", "alfa");
+  expect(checkData({ check }, context).text).toMatch(told);
 });
 
 test("what goes on from a text is told by its line alone, and what it doesn't tell is said", async () => {

@@ -1,6 +1,18 @@
-import type { Named, Query, QueryFilter } from "../query";
+import type { Named, Period, Query, QueryFilter } from "../query";
 
 // What somebody wants, once his words are read. Whoever answers sees this and never the text.
+
+/** What a check of the data is asked for, if not for all that is wrong in them. */
+export interface Check {
+  /** "Ci sono doppioni?" */
+  isOfDoubles?: true;
+  /** "Ne vedi altre?" The documents that were told. */
+  besides?: string[];
+  /** "Da dove comincio?" */
+  isOfFirst?: true;
+  /** "Prima di chiudere marzo c'è qualcosa che non quadra?" */
+  period?: Period;
+}
 
 /** Of which time a tax is late, and when it would be paid. */
 export type LatePayment = Pick<Query, "time" | "paidOn" | "daysLate">;
@@ -16,8 +28,8 @@ export type Asked =
       unread?: string[];
       /** What no document says: "quanto ho venduto in contanti?" The rest is told. */
       untold?: string[];
-      /** "Sei sicuro?" It was told just before: now with what it rests on. */
-      isDoubted?: true;
+      /** "Sei sicuro? A me veniva 1.826" It is told with what it rests on, and held against the amounts that were said. */
+      doubted?: number[];
       /** Where it is hardly likelier than something else: what that is, if anything. It is looked for only if it is told. */
       doubt?: () => Asked[];
     }
@@ -29,6 +41,7 @@ export type Asked =
       /** Which taxes it speaks of: "che codice ha il secondo acconto?" */
       taxes?: QueryFilter;
       late?: LatePayment;
+      check?: Check;
       /** "Quante tasse pago su 3.000 euro?" */
       amount?: number;
       isOrder?: boolean;
@@ -41,6 +54,8 @@ export type Asked =
     }
   /** What was understood, if anything, and the words that weren't. */
   | { is: "unsure"; understood?: Query; words: string[] };
+
+export type AskedQuery = Extract<Asked, { is: "query" }>;
 
 /** An earlier question, and what its answer named, in its order: "e lui?", "quanto ci deve il primo?" */
 export interface Exchange {

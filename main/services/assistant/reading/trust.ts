@@ -1,9 +1,12 @@
+import type { Query } from "../query";
 import { normalizeQuestion } from "../text";
 import { ownWords } from "./again";
-import { type Asked, isUnderstood } from "./asked";
+import { type Asked, type AskedQuery, type Check, isUnderstood } from "./asked";
 import { isMark, isTime } from "./names";
-import type { Sentence } from "./sentence";
+import { monthsOf } from "./periods";
+import type { Known, Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
+import { amountsIn, periodsOf } from "./values";
 
 // Whether the data are right, or the figure that was told just before.
 
@@ -20,7 +23,10 @@ const figuresSaid = "(?:dati|numeri|cifre|importi|total[ei]|conti|calcol\\w+|reg
 const rightOrNot =
   "(?:corrett|giust|affidabil|attendibil|sbagliat|esatt|errat|quadra|torna(?:no)?\\b|ver[oiae]\\b)\\w*";
 /** What to do about it, and whether it may be, is told by a text. */
-const ofRemedy = "(?!.*\\b(?:come|poss\\w+|puo|faccio|succede|grave|problem\\w*|tolgo|elimin\\w+)\\b)";
+const ofRemedy =
+  "(?!.*\\b(?:come|poss\\w+|puo|fa|faccio|succede|grave|problem\\w*|tolgo|levo|togli\\w+|elimin\\w+|ritir\\w+)\\b)";
+const notPaid = "(?!.*\\b(?:pag|bonific)\\w+)";
+const twice = "(?:due volte|duplicat[aeio]|doppi(?:a|e|one|oni))";
 /** Whoever says so wants the data checked, whatever else may be understood. */
 const toBeChecked = [
   // "I dati di Rossi sono corretti?", "i conti tornano?"
@@ -37,8 +43,13 @@ const toBeChecked = [
   `^${ofRemedy}.*\\b(?:manca(?:no)?|ha saltato) (?:qualche|un|dei|alcuni) numer[oi]\\b(?! di (?:tel|cell))`,
   // "C'è un buco nella numerazione?"
   `^${ofRemedy}(?=.*\\b(?:buc(?:o|hi)|salt[oi])\\b).*\\bnumer(?:i|azione)\\b`,
+  // "C'è qualcosa che non quadra?"
+  "\\b(?:c e|ved[io]|trov[io]|risulta) (?:qualcosa|qualche cosa|altro|niente|nulla) che non (?:mi |ti )?(?:quadra|torna)\\b",
   // "Mi sa che ho caricato due volte la stessa fattura, controlli?" Whether one was paid twice is another matter.
-  `^${ofRemedy}(?!.*\\b(?:pag|bonific)\\w+)(?=.*\\b(?:fattur|bollett|parcell)\\w+)(?=.*\\b(?:controll|verific|guard)\\w+|.*\\b(?:non e che|paura)\\b).*\\b(?:due volte|doppi(?:a|e|one|oni))\\b`,
+  `^${ofRemedy}${notPaid}(?=.*\\b(?:fattur|bollett|parcell|stess|caric|registr|inser)\\w+)(?=.*\\b(?:controll|verific|guard)\\w+|.*\\b(?:non e che|paura)\\b).*\\b${twice}\\b`,
+  // "Gli altri clienti hanno doppioni?", "altre doppie ne vedi?", but not "ho una fattura doppia"
+  `^${ofRemedy}${notPaid}.*\\b(?:c e|ci sono|ho|ha|hanno|abbiamo|ved[io]|trov[io]|risultano) (?:(?:altr|fattur|qualch|acquist)\\w+ ){0,3}(?:doppion[ei]|doppi[ae])\\b`,
+  `^(?:e |ma |di )*(?:altr[ei]|fatture) (?:fatture )?(?:doppion[ei]|doppi[ae])\\b(?! (?:come|che))`,
 ].map((form) => new RegExp(form));
 const isOfFigures = new RegExp(`\\b${figuresSaid}\\b`);
 const isOfTruth = new RegExp(`\\b(?:${rightOrNot}|error\\w*)\\b`);
@@ -57,25 +68,122 @@ export function asksForCheck(question: string, isRead: boolean): boolean {
 const isOfThatFigure =
   /^(?!.*\b(?:qual[ei]?|quant\w+|come|dove|chi|perche|quando)\b)(?=.*\b(?:cifra|totale|importo|numero|somma|risultato|calcolo|conto)\b(?! d\w* )).*\b(?:giust|buon|ver[oa]\b|esatt|corrett|affidabil|attendibil|sbagliat|sicur|fid)\w*/;
 
+const strange = "(?:stran|alt|bass|tropp|poc|tant|sbagliat|eccessiv|esagerat|sballat)\\w+";
+/** What says no more than that a figure may be wrong: "sei sicuro che", "mi pare strana", "torna?", "è giusta?" */
+const doubts = [
+  "^(?:ma |e |quindi )*(?:ne )?sei (?:proprio |davvero )?(?:sicur|cert)[oa] (?:che |di |del)",
+  "^(?:io )?m[ie] (?:sono|ero) segnat[oa] ",
+  `[,;]? (?:non )?(?:[mtv]i )?(?:pare|paiono|sembra(?:no)?) (?:un po['’]? |molto |troppo )?${strange}(?![\\p{L}]).*$`,
+  "[,;]? (?:non )?(?:[mtvc]i )?(?:torna|quadra)(?:no)?\\W*$",
+  ",? (?:è|e'|sia|sono|siano) (?:giust|corrett|esatt|sbagliat)[oaie]\\W*$",
+].map((said) => new RegExp(said, "iu"));
+/** "A maggio ho fatto 9.000 euro, giusto?" Without an amount that only asks for yes or no. */
+const askingBack = /,? (?:giusto|vero|corretto|esatto)\W*$/i;
+/** Neither a rate, a code or a paper, nor what is asked by itself: "perché l'IVA di marzo mi sembra alta?" */
+const figureNamed =
+  /^(?!.*\b(?:aliquot\w+|al? (?:4|5|10|22)|codice|fattura|qua(?:nd|nt|l)\w*|come|perche|dove|chi|cosa)\b).*\b(?:iva|ritenut[ae]|inps|tasse|fatturato|vendite|ricavi|incass[oi]|spese|costi|acquisti|utile)\b/;
+
+/** "Sei sicuro che l'IVA di giugno sia giusta?" is asked of that figure: the question for it alone. */
+export function figureDoubted(question: string): string | undefined {
+  const hasAmount = /\d{3}/.test(question.replace(/\b20\d\d\b/g, ""));
+  const all = hasAmount ? [...doubts, askingBack] : doubts;
+  const rest = all.reduce((left, said) => left.replace(said, ""), question);
+  return rest !== question && figureNamed.test(normalizeQuestion(rest)) ? rest : undefined;
+}
+
+/** "1.844 euro di IVA a maggio, torna?" Whoever names an amount means the time that has it. */
+export function asDoubted(
+  asked: AskedQuery,
+  doubted: number[],
+  due: Sentence["due"],
+  { hasNothing }: Known,
+): AskedQuery {
+  const { query } = asked;
+  const ofDue: Query[] = query.time && due ? [{ ...query, time: { periods: periodsOf(due), by: "due" } }] : [];
+  const isOfAmount = (one: Query) =>
+    doubted.some((amount) => {
+      const bounds = { atLeast: { amount: amount - 1 }, atMost: { amount: amount + 1 } };
+      return hasNothing?.({ ...one, ...bounds }) === false;
+    });
+  const meant = [query, ...ofDue].find(isOfAmount);
+  return meant ? { ...asked, query: meant, doubted, doubt: undefined } : { ...asked, doubted };
+}
+
 /** "Sei sicuro?" after an answer from the data: the same is told again, with what it rests on. */
-function doubtIn(question: string, asked: Asked, { asked: told }: Spoken): Asked | undefined {
+function doubtIn(question: string, sentence: Sentence, asked: Asked, { asked: told }: Spoken): Asked | undefined {
   if (told?.is !== "query") return undefined;
-  if (isOfThatFigure.test(normalizeQuestion(question))) return { ...told, isDoubted: true };
+  const doubted = amountsIn(sentence);
+  if (isOfThatFigure.test(normalizeQuestion(question))) return { ...told, doubted };
   const isOfTrust = asked.is === "section" && (asked.section === ofAnswers || asked.section === ofFigures);
   if (!isOfTrust || asksForCheck(question, isUnderstood(asked)) || asksWhence(question)) return undefined;
-  return { ...told, isDoubted: true, doubt: asked.doubt ?? told.doubt };
+  return { ...told, doubted, doubt: asked.doubt ?? told.doubt };
+}
+
+const isAgainOf = (asked: Asked, { section }: Spoken) => asked.is === "section" && asked.section === section;
+
+/** "Quale delle due levo?", "quanta IVA in più ho scaricato?" */
+const ofWithdrawal =
+  /\b(?:lev|tol[gt]|togl|elimin|cancell|ritir|butt)\w+|^(?=.*\biva\b).*\b(?:in piu\b|scaric|detra|cambi|sball|sbagli)/;
+const ofImportedTwice = "fatture/Fattura ricevuta importata due volte o per errore";
+
+const ofDoubles = new RegExp(`\\b${twice}\\b`);
+const ofFirst =
+  /\bda (?:dove|cosa|che cosa|quale) (?:\w+ )?(?:cominc|iniz|part)\w+|\b(?:cosa|quale) .*\bper prim[ao]\b/;
+
+/** What a check is asked for; after one for doubles, "nel Tralcio ce ne sono?" is asked of doubles. */
+function checkIn({ plain, past }: Sentence, { asked: told, named, listed }: Spoken): Check {
+  const before = told?.is === "section" ? told.check : undefined;
+  if (ofDoubles.test(plain) || (before?.isOfDoubles && !isOfFigures.test(plain) && !isOfTruth.test(plain))) {
+    const isOfOthers = /\baltr[aeio]\b(?! (?:client|aziend|ditt))/.test(plain);
+    return {
+      isOfDoubles: true,
+      ...(isOfOthers && { besides: [...(named.document ?? []), ...(listed.document ?? [])] }),
+    };
+  }
+  // Numbers are left out between two months as well.
+  const isShort = past && monthsOf(past.period).length <= 3 && !/\bnumer/.test(plain);
+  return isShort ? { period: past.period } : {};
+}
+
+/** "E gli altri clienti?" are all but the one that was spoken of. */
+function othersIn({ plain }: Sentence, { company }: Spoken, { companies }: Known): string[] | undefined {
+  const isOfOthers = company && /\b(?:gli|le) altr[ie]\b|\baltr[ie] (?:client|aziend|ditt)/.test(plain);
+  return isOfOthers ? companies.flatMap(({ id }) => (company.includes(id) ? [] : id)) : undefined;
 }
 
 /** "Sei sicuro?", "i numeri di Rossi sono affidabili?" - "e quelli di Bianchi?" */
-export function ofTrust(question: string, sentence: Sentence, asked: Asked, spoken: Spoken): Asked | undefined {
-  const { companies, words } = sentence;
+export function ofTrust(
+  question: string,
+  sentence: Sentence,
+  asked: Asked,
+  spoken: Spoken,
+  known: Known,
+): Asked | undefined {
+  const { companies, words, plain } = sentence;
   const isOfOther = words.some((word) => isTime(word) || isMark(word));
-  const doubted = isOfOther ? undefined : doubtIn(question, asked, spoken);
+  const doubted = isOfOther ? undefined : doubtIn(question, sentence, asked, spoken);
   if (doubted) return doubted;
   const isOn = spoken.section === ofFigures;
+  const before = spoken.asked?.is === "section" ? spoken.asked.check : undefined;
+  const isOfDoubles = before?.isOfDoubles || (spoken.section === ofImportedTwice && !isAgainOf(asked, spoken));
+  if (isOfDoubles && companies.length === 0 && ofWithdrawal.test(plain))
+    return { is: "section", section: ofImportedTwice, about: spoken.company && { company: spoken.company } };
   const isOfAnswer = asked.is === "section" && asked.section === ofAnswers;
-  const isAgain = isOn && (companies.length > 0 ? ownWords(sentence).length === 0 : isOfAnswer);
-  if (!isAgain && !asksForCheck(question, isUnderstood(asked))) return undefined;
-  const company = companies.length > 0 ? companies.map(({ id }) => id) : isOn ? spoken.company : undefined;
-  return { is: "section", section: ofFigures, ...(company && { about: { company } }) };
+  const isRead = asked.is === "section" && asked.section === ofFigures && !asksWhence(question);
+  const others = isOn ? othersIn(sentence, spoken, known) : undefined;
+  const isOfFirst = isOn && ofFirst.test(plain);
+  const isAgain = isOn && (companies.length > 0 || others ? ownWords(sentence).length === 0 : isOfAnswer);
+  const isOnDoubles = isRead && isOn && (before?.isOfDoubles || ofDoubles.test(plain));
+  const isSure = isAgain || isOfFirst || isOnDoubles || asksForCheck(question, isUnderstood(asked));
+  if (!isSure && !isRead) return undefined;
+  const company =
+    companies.length > 0 ? companies.map(({ id }) => id) : (others ?? (isOn ? spoken.company : undefined));
+  const check: Check = isOfFirst ? { ...before, isOfFirst } : checkIn(sentence, spoken);
+  const { doubt, isGuess } = !isSure && isRead ? asked : {};
+  return {
+    ...{ is: "section", section: ofFigures, check },
+    ...(company && { about: { company } }),
+    ...(doubt && { doubt }),
+    ...(isGuess && { isGuess }),
+  };
 }

@@ -3,7 +3,7 @@ import { ever, otherSide, type Period, type Query } from "../query";
 import { asksForFigures, unreadIn, untoldIn, waysIn, withThing } from "./accounted";
 import { askedAgain, isOfTrade, ofAll, ofAnybody, oneBefore, ownWords } from "./again";
 import { countingArrears } from "./arrears";
-import { type Asked, type Exchange, offersOf } from "./asked";
+import { type Asked, type AskedQuery, type Exchange, offersOf } from "./asked";
 import { isMoving } from "./due";
 import { featuresOf, rowsOf } from "./features";
 import { anotherSide } from "./going-on";
@@ -14,8 +14,8 @@ import { isFirm, type Known, type Sentence, sentenceOf } from "./sentence";
 import { rowsFor } from "./sides";
 import { nothing, type Spoken, spokenAfter } from "./spoken";
 import { sure, textBy, textsIn } from "./texts";
-import { ofTrust } from "./trust";
-import { type ValuesIn, valuesIn } from "./values";
+import { asDoubted, figureDoubted, ofTrust } from "./trust";
+import { amountsIn, type ValuesIn, valuesIn } from "./values";
 import { plainText, withoutGreeting } from "./words";
 
 // From a question to what it asks for.
@@ -59,6 +59,12 @@ interface Read {
 const asksAnew = /^(?:quant|qual|chi )\w*(?: \w+){4}/;
 
 function readIn(question: string, spoken: Spoken, known: Known, language: Language): Read {
+  const figure = figureDoubted(question);
+  const read = figure && readIn(figure, spoken, known, language);
+  if (read && read.asked.is === "query") {
+    const [whole, { due }] = [question, figure].map((one) => sentenceOf(one, known, language)) as [Sentence, Sentence];
+    return { ...read, asked: asDoubted(read.asked, amountsIn(whole), due, known) };
+  }
   const said = waysIn(question);
   const { ways } = said;
   const whole = readWhole(question, spoken, known, language);
@@ -71,8 +77,6 @@ function readIn(question: string, spoken: Spoken, known: Known, language: Langua
   const own = query.only?.matter ? ways.filter((way) => !/^on ?line$/i.test(way)) : ways;
   return own.length > 0 ? { ...whole, asked: { is: "query", query, untold: [...own, ...others] } } : whole;
 }
-
-type AskedQuery = Extract<Asked, { is: "query" }>;
 
 /** What is asked besides how something was sold or paid: "quanto ho venduto ai privati?", "e col POS?" */
 function withoutWays(
@@ -108,7 +112,7 @@ function readWhole(question: string, spoken: Spoken, known: Known, language: Lan
   if (other) return { asked: { is: "query", query: other }, text };
   const guesses = guess(language.net, featuresOf(sentence.words, isFirm(known), spoken));
   const asked = askedBy(sentence, guesses, spoken, known, language);
-  return { asked: ofTrust(question, sentence, asked, spoken) ?? asked, text };
+  return { asked: ofTrust(question, sentence, asked, spoken, known) ?? asked, text };
 }
 
 /** The times that were spoken of, the latest first. Of "entro il 30" that is the 30th, and of "da sempre" none. */

@@ -63,7 +63,7 @@ export function plainText(question: string): string {
 }
 
 const cutShort =
-  /(?<=\b(?:dev\w+|dov\w+|dobbiamo|poss\w+|pu[oò][i']?|vogli\w+|vorr\w+|tocca|fammi|st[oa] a|da) (?:ancora )?)(?:[fd]à|fa|[a-z]{2,}[aei])(?![\p{L}'’])|(?<!\b(?:g[ao]|\w+emo) )\b\p{L}{2,}[àèéì](?!\p{L})|\p{L}+[aei]['’](?!\p{L})/giu;
+  /(?<=\b(?:dev\w+|dov\w+|dobbiamo|poss\w+|pu[oò][i']?|vogli\w+|vorr\w+|tocca|fammi|st[oa] a|da) (?:ancora )?)(?:[fd]à|fa|(?!dove)[a-z]{2,}[aei])(?![\p{L}'’])|(?<!\b(?:g[ao]|\w+emo) )\b\p{L}{2,}[àèéì](?!\p{L})|\p{L}+[aei]['’](?!\p{L})/giu;
 
 /** "Devo prende", "che c'è da fa", "pagà": an infinitive without its last syllable is one all the same. */
 export function withWholeVerbs(said: string, { vocabulary, isName }: Pick<Spelling, "vocabulary" | "isName">): string {

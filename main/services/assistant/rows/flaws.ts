@@ -4,8 +4,10 @@ import { ascending, groupBy } from "../../../../shared/lists";
 import { remembered } from "../../../../shared/remember";
 import { isToPost } from "../../../../shared/vat";
 import { likeness } from "../../cash/risk";
+import { holdsPeriodOpen } from "../../vat/liquidations";
 import type { AiContext } from "../context";
-import type { Row } from "../query";
+import { isWithin } from "../executor/matching";
+import type { Period, Row } from "../query";
 import { formatIsoDate } from "../text";
 import { invoiceRows } from "./documents";
 import { workRow } from "./work";
@@ -34,7 +36,7 @@ export function doublesAmong(bills: readonly Row[]): { double: Row; first: Row }
 
 const flawed = (row: Row, said: string): Row => ({ ...row, title: `${row.title} ${said}`, states: [] });
 
-const allDoubles = remembered((context: AiContext) => {
+export const allDoubles = remembered((context: AiContext) => {
   const bills = context.invoices.filter(({ cycle }) => cycle === "passiva");
   return doublesAmong(invoiceRows(bills, context));
 });
@@ -157,6 +159,17 @@ export const foundByCheck = remembered((context: AiContext): Row[] => [
 
 /** What a check names: of doubles both, as it may be asked which of them is paid. */
 export function namedByCheck(context: AiContext): Row[] {
-  const doubles = allDoubles(context).flatMap(({ double, first }) => [first, double]);
-  return [...doubles.map((row) => ({ ...row, states: [] })), ...foundByCheck(context)];
+  return [...bothOf(allDoubles(context)), ...foundByCheck(context)];
+}
+
+export function bothOf(doubles: ReturnType<typeof doublesAmong>): Row[] {
+  return doubles.flatMap(({ double, first }) => [first, double]).map((row) => ({ ...row, states: [] }));
+}
+
+/** What is wrong in a time, and the invoices that keep it from being closed. */
+export function flawsOf(period: Period, context: AiContext): Row[] {
+  const found = foundByCheck(context).filter(({ date }) => isWithin(period, date));
+  const named = new Set(found.map(({ id }) => id));
+  const open = context.invoices.filter((one) => isWithin(period, one.issueDate) && holdsPeriodOpen(one));
+  return [...found, ...invoiceRows(open, context).filter(({ id }) => !named.has(id))];
 }

@@ -1,10 +1,12 @@
 import { flatRateLimit } from "../../../../shared/companies";
+import { formatEuro } from "../../../../shared/format";
 import { answerQuery } from "../answering";
 import type { AiContext } from "../context";
 import type { Likeness } from "../knowledge/cases";
 import type { KnowledgeSection } from "../knowledge/sections";
 import type { Query, QueryFilter } from "../query";
 import type { LatePayment } from "../reading/asked";
+import { doubledBills } from "../rows/flaws";
 import { closablePeriod } from "./closing";
 import { earnedBeforeTaxes, flatRateTaxes, flatRateTaxesOn } from "./flat-rate";
 import { lateInterest } from "./late-interest";
@@ -33,6 +35,12 @@ export interface Asking {
 
 /** What a figure beside a text is worked out for. */
 type Sum = Pick<Asking, "taxes" | "late" | "amount">;
+
+/** Which bills may be there twice, and the VAT that is taken off twice by them. */
+function doubles(context: AiContext): string | undefined {
+  const found = doubledBills(context).map(({ title, total, net }) => `${title}, IVA ${formatEuro(total - net)}`);
+  return found.length > 0 ? `${found.join("; ")}.` : undefined;
+}
 
 /** The company's own figures that a text may have beside it, as the texts call them. The name of an intent does as well. */
 export const figures: Record<
@@ -65,6 +73,7 @@ export const figures: Record<
   stampDuty,
   taxCodes: (context, text, about, { taxes }) => taxCodes(context, text, { ...about, ...taxes }),
   unsentInvoice,
+  doubles,
   closablePeriod: (context, _text, _about, { late }) => closablePeriod(context, late?.time?.periods[0]?.to.slice(0, 7)),
 };
 
@@ -96,6 +105,8 @@ type Said = Required<Pick<Asking, "question" | "about">>;
 /** Figures that are told first, or not, whatever else stands beside the text. */
 const sayWhether: Record<string, (said: Said) => boolean> = {
   unsentInvoice: () => true,
+  // "Quale delle due levo?", "quanta IVA in più ho scaricato?"
+  doubles: ({ question }) => /\b(?:(?:qual|quant)\w+|iva)\b/i.test(question),
   // "Posso chiudere ottobre?", but not "come si chiude un mese?"
   closablePeriod: ({ question }) => /\b(?:può|puo'?|posso|possiamo|manca|pront\w+)(?!\w)/i.test(question),
   // "Mi scrivi due righe da mandargli?", but not "come gli mando un sollecito?"
