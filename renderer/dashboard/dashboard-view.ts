@@ -159,7 +159,7 @@ function otherTaxesFigure(late: TaxAccount[]): Figure[] {
   return ifAny(late, () => ({
     label: "Altri tributi scaduti",
     value: lateAmount(late),
-    note: late.map(({ title }) => title).join(", "),
+    note: late.map(({ title, dueDate }) => `${title} (${formatDate(dueDate)})`).join(", "),
     tone: "red",
     opens: canUseCash() && html`data-view="cash" data-tab="latePayments"`,
   }));

@@ -261,7 +261,7 @@ function backlogCase(companyId: string, deadlines: Case[]): Case[] {
     amount: amount > 0 ? amount : undefined,
     ...gravity(amount > 0 ? "rosso" : "giallo"),
     reason: "Confermale se sono state adempiute, oppure indica da quando lo Studio segue il cliente.",
-    impact: deadlines.map(({ title }) => title).join(", "),
+    impact: deadlines.map(({ title, dueDate: day = "" }) => `${title} (${formatDate(day)})`).join(", "),
     actionView: "studio",
     entityId: companyId,
     actionRequired: "controllo",

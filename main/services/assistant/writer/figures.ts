@@ -62,6 +62,12 @@ export function countText(rows: readonly Row[], query: Query): string {
   return `${dues > 1 ? `${dues} rate di ` : ""}${counted(count, one!, many!)}`;
 }
 
+/** A tax that is overdue has the same name in each year: its day tells which one is meant. */
+export function datedTitle({ title, dueDate, states }: Row): string {
+  const isPlain = states.includes("late") && dueDate && !/\b20\d\d\b/.test(title);
+  return isPlain ? `${title} (scadenza ${formatIsoDate(dueDate)})` : title;
+}
+
 /** "4 fatture, 7.200,00 €": how many there are comes before what they amount to. */
 export function countFirst(rows: readonly Row[], query: Query): string {
   const [count, figure] = [countText(rows, query), figureText(rows, query)];
@@ -150,7 +156,7 @@ function figureOf(given: readonly Row[], query: Query): string {
   }
   const known = rows.filter((row) => !isUnknown(row));
   if (known.length === 0 && rows.length > 0)
-    return `${rows.length < 3 ? rows.map(({ title }) => title).join(" e ") : count}, importo non noto`;
+    return `${rows.length < 3 ? rows.map(datedTitle).join(" e ") : count}, importo non noto`;
   if (known.length < rows.length) {
     return `${figureOf(known, query)}, più ${counted(rows.length - known.length, "versamento", "versamenti")} di importo non noto`;
   }

@@ -8,7 +8,7 @@ import { sumOf } from "../executor/worth";
 import { yearResult } from "../figures";
 import type { Row } from "../query";
 import { hasModule } from "../roles";
-import { figureText } from "./figures";
+import { datedTitle, figureText } from "./figures";
 import { listed, whatWasRead } from "./labels";
 import { rowLine } from "./rows";
 import { stampDutyIn } from "./stamp-duty";
@@ -23,7 +23,7 @@ export function most(rows: readonly Row[]): Row[] {
 
 export function overdue({ query, arrears }: Found): string[] {
   if (arrears.length === 0) return [];
-  const which = `${arrears.length > 3 ? "Tra questi" : "Sono"}: ${listed(most(arrears).map(({ title }) => title))}`;
+  const which = `${arrears.length > 3 ? "Tra questi" : "Sono"}: ${listed(most(arrears).map(datedTitle))}`;
   return [`Già scaduti da prima: ${figureText(arrears, { ...query, state: "late", daysLate: undefined })}. ${which}.`];
 }
 
@@ -95,7 +95,8 @@ const lateContributions: Remark = ({ query, rows }) =>
 const withoutAmount: Remark = ({ apart }) => unknownText(apart);
 
 export function unknownText(apart: readonly Row[]): string | false {
-  const unknown = [...new Set(apart.filter(isForgotten).map(({ title }) => title))];
+  const newest = apart.filter(isForgotten).toSorted(descending(({ dueDate = "" }) => dueDate));
+  const unknown = [...new Set(newest.map(datedTitle))];
   const more = unknown.length > 4 ? " e altri" : "";
   return (
     unknown.length > 0 &&
