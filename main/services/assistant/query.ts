@@ -99,6 +99,8 @@ export interface QueryFilter {
   /** "Senza l'affitto": what is left out, thing by thing, and what else each is called. */
   except?: string[][];
   kind?: Kind[];
+  /** "La seconda rata" of a tax that was paid in parts. */
+  instalment?: number;
 }
 
 /** Whom and what an answer has named, and how it stands: "e adesso che faccio?" */
@@ -197,6 +199,10 @@ export interface Row {
   leftOn?: string;
   /** What was paid of a tax so far. */
   paid?: number;
+  /** Of a tax: each payment, with the day by which it was to be made. */
+  payments?: Row[];
+  /** Which part of a tax a payment was, if its form says so. */
+  instalment?: number;
   /** Of VAT: what was paid of it as an advance, and what is still to be paid so. */
   paidAhead?: number;
   /** What would be left of it with the invoices that have still to be sent; below zero a credit. */

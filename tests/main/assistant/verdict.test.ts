@@ -52,6 +52,13 @@ test.each<[question: string, day: string, query: Partial<Query>, told: RegExp]>(
     { rows: ["sales"], state: "sent", ask: "whether", only: { document: ["alfa-attiva-4"] } },
     /^Già inviata\. Fattura 4\/2026 /,
   ],
+  // The same tax is owed each year.
+  [
+    "Siamo indietro con le tasse?",
+    "2026-09-20",
+    { rows: ["taxes"], state: "late", ask: "whether" },
+    /importo non noto: .*IRES: saldo e primo acconto \(scadenza 30\/06\/2026\)/,
+  ],
   ["Ho finito?", "2026-05-20", { rows: ["work"], state: "open", ask: "whether" }, /^C'è ancora da fare\. /],
   // Nothing is late of what is bought, but a tax is.
   [
@@ -257,4 +264,50 @@ test("a tax without an amount isn't known to be paid, a paper that is late has n
   expect(told({ rows: ["taxes"], state: "paid", only: { kind: ["inps"] } })).toMatch(
     /^Non risulta\. .*\n- INPS contributi fissi 3 rata: non risulta versata, importo non noto, scadenza 20\/08\/2026/s,
   );
+});
+
+test.each<[forms: [day: string, description?: string][], query: Partial<Query>, told: RegExp]>([
+  [
+    [["2026-06-30"], ["2026-07-16"], ["2026-08-20"]],
+    {},
+    /^Sì\. IRES.*: versati 1\.200,00 € in 3 volte: 400,00 € il 30\/06\/2026, 400,00 € il 16\/07\/2026, 400,00 € il 20\/08\/2026\.$/,
+  ],
+  [[["2026-07-29"]], { state: "late" }, /^Nessun ritardo\. /],
+  // Who has begun too late pays all of it late.
+  [[["2026-08-20"]], {}, /^Pagata, ma in ritardo\. .* 51 giorni dopo la scadenza del 30\/06\/2026/],
+  [[["2026-06-30"], ["2026-08-25"]], {}, /^Pagata, ma in ritardo\. .* 5 giorni dopo la scadenza del 20\/08\/2026/],
+  // The rest may be paid ahead.
+  [[["2026-06-30"], ["2026-07-16"], ["2026-08-20"], ["2026-08-25"]], {}, /^Sì\. /],
+  [
+    [
+      ["2026-06-30", "Prima rata"],
+      ["2026-07-16", "IRES, rata 2 di 3"],
+    ],
+    {},
+    /^Solo le prime 2 rate\. /,
+  ],
+  [
+    [
+      ["2026-06-30", "Rata 1/2"],
+      ["2026-07-16", "2a rata"],
+    ],
+    { only: { instalment: 2 } },
+    /^Sì\. .*, 2a rata: versati 400,00 € il 16\/07\/2026\.$/,
+  ],
+  [
+    [["2026-06-30", "Rata 1 di 3"]],
+    { only: { instalment: 3 } },
+    /^Nessun F24 pagato risulta come rata 3\. .* 400,00 € /,
+  ],
+  [[["2026-06-30"], ["2026-07-16"]], { only: { instalment: 2 } }, /^Non so distinguere le rate: .* 800,00 € /],
+])("income tax paid with %j", (payments, query, told) => {
+  const cashLedgerDocuments = payments.map(([day, description = "IRES"]) => ({
+    ...paidForm(day, "ires-saldo 2026", 400),
+    description,
+  }));
+  const context = contextOf({ ...firmOn("2026-09-09"), cashLedgerDocuments } as Snapshot, "partner", "alfa");
+  const time: Query["time"] = { by: "due", periods: [{ from: "2026-06-01", to: "2026-06-30" }] };
+  const only = { kind: ["ires" as const], ...query.only };
+  const { text } = answerQuery({ rows: ["taxes"], state: "paid", ask: "whether", time, ...query, only }, context);
+  expect(plain(text)).toMatch(told);
 });

@@ -85,6 +85,19 @@ const ofPaidTax: Instead = (query, { told, rowsOf, context }) => {
   return paid.length > 0 ? { ...told, text, isEmpty: false } : undefined;
 };
 
+/** "La terza rata è versata?" Only the forms say which part of a tax they have paid. */
+const ofInstalment: Instead = ({ only: { instalment, ...only } = {}, ...query }, { rowsOf, answer }) => {
+  if (!instalment) return undefined;
+  const whole: Query = { ...query, state: "paid", ask: "amount", only };
+  const payments = run(whole, rowsOf).rows.flatMap((row) => row.payments ?? []);
+  if (payments.length === 0) return answer({ ...query, only });
+  const said = payments.some((one) => one.instalment)
+    ? `Nessun F24 pagato risulta come rata ${instalment}.`
+    : "Non so distinguere le rate: gli F24 non dicono quali sono.";
+  const told = answer(whole);
+  return { ...told, text: `${said} ${told.text}`, isEmpty: false };
+};
+
 /** "Il comune ha pagato la 10?" - that one is somebody else's. */
 const ofAnother: Instead = (query, { told, rowsOf, context }) => {
   const { party, ...unowned } = query.only ?? {};
@@ -175,6 +188,7 @@ const asVerdict: Instead = (query, { rowsOf, context, answer }) => {
 
 /** The first that has an answer is told. */
 export const insteadOfNothing: readonly Instead[] = [
+  ofInstalment,
   (query, { rowsOf, context }) => nextOfRegular(query, rowsOf, context),
   asVerdict,
   ofPapers,

@@ -160,7 +160,7 @@ function ofIncomeTax(query: Query, { companies }: AiContext): Query {
 function asPayments({ time, ...query }: Query): Query {
   const { rows, state, ask, only, value, against } = query;
   const isSum = (ask === "amount" || ask === "number" || ask === "average") && !value && !only?.matter && !against;
-  const isOfForms = only?.kind?.every((kind) => paidByForm.has(kind)) ?? true;
+  const isOfForms = !only?.instalment && (only?.kind?.every((kind) => paidByForm.has(kind)) ?? true);
   const isOfTaxes = rows.every((one) => one === "taxes") && state === "paid";
   if (!isSum || !isOfForms || !isOfTaxes || time?.by === "taxPeriod") return { ...query, ...(time && { time }) };
   return {

@@ -268,7 +268,22 @@ export function inTime(rows: readonly Row[], query: Query): Row[] {
       : dated.filter((row) => isWithin(period, time.by === "due" ? (row.dueDate ?? wanted(row)) : row.date)),
   );
   const timely = [...rows.filter((row) => timeless.has(row.rows)), ...new Set(found)];
+  // "La rata di luglio dell'IRES" is a part of June's.
+  const inParts = time.by === "taxPeriod" ? [] : dated.filter(({ payments = [] }) => payments.length > 1);
+  const parts = inParts.filter((row) => !found.includes(row)).flatMap(({ payments }) => payments!);
+  timely.push(...parts.filter(({ date }) => periods.some((period) => isWithin(period, date))));
   return time.by === "taxPeriod" ? withWaited(timely, query) : timely;
+}
+
+/** "La seconda rata IRES" is that of the last year in which any was paid. */
+export function ofInstalment(rows: Row[], { only }: Query): Row[] {
+  if (!only?.instalment) return rows;
+  const isLast = ({ title, companyId, dueDate = "" }: Row) =>
+    !rows.some(
+      (one) => one.payments && one.title === title && one.companyId === companyId && (one.dueDate ?? "") > dueDate,
+    );
+  const parts = rows.filter(isLast).flatMap((row) => row.payments ?? [row]);
+  return parts.filter(({ instalment }) => instalment === only.instalment);
 }
 
 /** Work without a day is wanted now. */

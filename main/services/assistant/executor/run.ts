@@ -16,7 +16,7 @@ import {
 } from "./counting";
 import { type Found, isForgotten, isNothing, type RowsOf } from "./found";
 import { emptyMonths, groupsOf, isOfAbsence, isRunning, perClient } from "./groups";
-import { inTime, isWithin, matchingRows, withKnownMatter } from "./matching";
+import { inTime, isWithin, matchingRows, ofInstalment, withKnownMatter } from "./matching";
 import { latestCredit, nearest, ordered } from "./order";
 import { inStateOf, isForAll, isInState, ofExchange } from "./states";
 import { daysOf, sumOf } from "./worth";
@@ -201,7 +201,9 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const isOfPeriod = query.ask === "when" && query.time?.by === "taxPeriod";
   const isOfHabit = query.state === "inTime" || query.state === "delayed" || query.value === "days";
   // A note is never paid late, nor does it tell how long somebody takes to pay.
-  const inPeriod = inTime(matching, query).filter(({ kind }) => !isOfHabit || !kind.includes("creditNote"));
+  const inPeriod = ofInstalment(inTime(matching, query), query).filter(
+    ({ kind }) => !isOfHabit || !kind.includes("creditNote"),
+  );
   const exactly = isOfPeriod ? inPeriod.filter((row) => isOfWhole(row, query.time!.periods)) : [];
   // "Quando pago l'IVA del 2025?" is asked of what is left of it.
   const unpaid = isOfPeriod && query.state !== "paid" ? inPeriod.filter(({ states }) => states.includes("open")) : [];

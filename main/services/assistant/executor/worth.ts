@@ -30,7 +30,8 @@ export function lateCostOf({ left = 0, dueDate = "", kind }: Row, payment: Pick<
 }
 
 /** By how many days it is late, or was paid late; below zero while there is time. */
-export function daysOf({ dueDate, paidDate, left = 0 }: Row): number {
+export function daysOf({ dueDate, paidDate, left = 0, payments = [] }: Row): number {
+  if (payments.length > 0) return Math.max(...payments.map(daysOf));
   // For what is to be paid back no day was agreed.
   return dueDate && left >= 0 ? daysBetween(dueDate, paidDate ?? todayUtc()) : 0;
 }

@@ -1,5 +1,6 @@
 import { monthsApart } from "../../../../shared/dates";
-import { type Query, type QueryFilter, times } from "../query";
+import { incomeTaxes, type Query, type QueryFilter, times } from "../query";
+import { instalmentIn } from "../text";
 import { withoutArrears } from "./arrears";
 import { isMark, isTime } from "./names";
 import { documentMark } from "./numbers";
@@ -39,10 +40,21 @@ function isOfStranger(sentence: Sentence, { only }: Query): boolean {
   return !only?.matter && others.length > 0 && others.every(isStranger);
 }
 
+/** "La seconda rata IRES è versata?" - "e la terza?" */
+function instalmentNamed(sentence: Sentence, query: Query | undefined): number | undefined {
+  const [place = "", ...more] = ownWords(sentence);
+  const isOfPaid = query?.rows.join() === "taxes" && query.state === "paid";
+  const isOfIncome = query?.only?.kind?.every((kind) => incomeTaxes.includes(kind)) ?? true;
+  return isOfPaid && isOfIncome && more.every((word) => word === "rata")
+    ? instalmentIn(`${place} rata`)?.number
+    : undefined;
+}
+
 /** Whether a question names nothing but another time, somebody else or another thing. */
 export function asksAgain(sentence: Sentence, { query, section }: Spoken, things: readonly string[][]): boolean {
   if (!query || section) return false;
   const others = ownWords(sentence);
+  if (instalmentNamed(sentence, query)) return true;
   if (others.length === 0) return isOfArrears(sentence) || sentence.words.some((word) => isTime(word) || isMark(word));
   const [thing, ...more] = thingsIn(sentence, things);
   return query.only?.matter !== undefined && more.length === 0 && thing?.[0] === others.join(" ");
@@ -67,6 +79,8 @@ export function askedAgain(sentence: Sentence, found: Query, { query, section }:
   const isOfDocument = documents.length > 0 && ownWords(sentence).every((word) => word === documentMark);
   if (isOfDocument && query?.only?.document && !section && !past && document)
     return { ...query, only: { ...(query.only.company && { company: query.only.company }), document } };
+  const instalment = instalmentNamed(sentence, query);
+  if (query && !section && instalment) return { ...query, only: { ...query.only, instalment } };
   const [isOfTime, isNamed] = [words.some(isTime), words.some(isMark)];
   if (query && !section && isOfTrade(query) && isOfStranger(sentence, query)) return ofAnybody(query);
   if (ownWords(sentence).length > 0 || !query || section || query.only?.document || past?.comparedWith)
@@ -87,7 +101,8 @@ export function askedAgain(sentence: Sentence, found: Query, { query, section }:
   const isOfMonths = per && times.has(per) && monthsOf(period).length < 2;
   return {
     ...query,
-    only,
+    // "E quella di agosto?" is another part.
+    only: only?.instalment ? { ...only, instalment: undefined } : only,
     first: first && { ...first, after: undefined },
     time: { periods, by: query.time!.by },
     ...(held && { against: { time: { from: held.from, to: held.to } } }),

@@ -1,7 +1,8 @@
 import { todayUtc } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import { spokenNumber } from "../claims";
-import { type Kind, type Query, type QueryFilter, type RowField, type RowKind, rowFields } from "../query";
+import { incomeTaxes, type Kind, type Query, type QueryFilter, type RowField, type RowKind, rowFields } from "../query";
+import { instalmentIn } from "../text";
 import { latePayment, ofItsDay, settled, stillOwed, toCome } from "./due";
 import type { Lexicon } from "./lexicon";
 import type { Guess, Guesses, Part } from "./net";
@@ -203,6 +204,7 @@ export function queryOf(
   const { asked, except: others } = thingsApart(sentence, lexicon.things);
   const said = sentence.workers.length > 0 ? sentence.workers : asked.map(([first]) => first!);
   const areSeveral = labelOf("matter") === "said" && said.length > 1;
+  const kind = labelOf("kind")?.split("+") as Kind[] | undefined;
   const only: QueryFilter = {
     party: chosen(values.party, "party"),
     company: chosen(values.company, "company"),
@@ -212,12 +214,13 @@ export function queryOf(
     things: areSeveral ? [...said] : undefined,
     // "E senza luce?" after the costs without the rent
     except: some([...(others.length > 0 ? (spoken.query?.only?.except ?? []) : []), ...others]),
-    kind: labelOf("kind")?.split("+") as Kind[] | undefined,
+    kind,
+    instalment: rows === "taxes" && state !== "open" ? instalmentAsked(sentence, spoken, kind) : undefined,
   };
   const isOfDay = choices.ask[0]!.label === "when";
   const query: Query = {
     rows: rows.split("+") as RowKind[],
-    state: none.has(state!) ? undefined : (state as Query["state"]),
+    state: none.has(state!) ? (only.instalment ? "paid" : undefined) : (state as Query["state"]),
     value: none.has(value!) ? undefined : (value as Query["value"]),
     ask: askOf(choices.ask[0]!.label),
     only: Object.values(only).some((one) => one !== undefined) ? only : undefined,
@@ -273,6 +276,14 @@ function amongThings(query: Query, { plain, words, parties }: Sentence, asked: r
     first: { which: which === "piu" ? "most" : "least", of: "amount" },
     against: undefined,
   };
+}
+
+/** "La seconda rata IRES", and then "la terza quanto era?" That of an advance is a tax of its own, INPS has others. */
+function instalmentAsked({ plain }: Sentence, { query }: Spoken, kinds = query?.only?.kind ?? []): number | undefined {
+  const isAgain = query?.rows.join() === "taxes" && query.state === "paid";
+  const said = isAgain ? plain.replace(/\bla \w+a(?= (?:di )?quant|$)/, "$& rata") : plain;
+  const isOfIncome = kinds.every((kind) => incomeTaxes.includes(kind)) && !/\baccont/.test(plain);
+  return isOfIncome ? instalmentIn(said)?.number : undefined;
 }
 
 /** "Gli ultimi incassi" are these. */

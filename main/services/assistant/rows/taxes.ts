@@ -24,13 +24,16 @@ import {
   vatPeriodEnd,
   vatPeriodMonths,
 } from "../../../../shared/vat";
+import { recordsById } from "../../../storage/remember";
 import { askedTax } from "../../taxes/asked-taxes";
 import { asksForPayment, comingCalendar } from "../../taxes/fiscal-calendar";
+import { daysOfParts } from "../../taxes/instalments";
 import { vatSoFar } from "../../taxes/periods";
 import { paidWithLast } from "../../taxes/small-amounts";
+import type { TaxPayment } from "../../taxes/tax-payments";
 import type { AiContext } from "../context";
 import type { Kind, Period, Row } from "../query";
-import { formatIsoDate } from "../text";
+import { formatIsoDate, instalmentIn } from "../text";
 import { invoicePayments } from "./documents";
 import { monthsPeriod, vatPeriodName } from "./months";
 import { standing } from "./standing";
@@ -92,11 +95,14 @@ function askedAdvance(vatPeriod: VatPeriod, company: Company): Row {
   return advanceRow(vatPeriod, company, { left: vatPeriod.advance!.amount, paid: vatPeriod.paid });
 }
 
+function vatPayments({ companyId, period }: VatPeriod, company: Company, { taxPayments }: AiContext): TaxPayment[] {
+  const all = taxPayments.get(companyId) ?? [];
+  return all.filter((one) => isOfVat(one) && vatPeriodEnd(company, one.period) === period);
+}
+
 /** What was paid of the VAT of a period before that was over: its advance. */
-function paidWithin({ companyId, period }: VatPeriod, company: Company, { taxPayments }: AiContext) {
-  return (taxPayments.get(companyId) ?? []).filter(
-    (one) => isOfVat(one) && vatPeriodEnd(company, one.period) === period && one.date.slice(0, 7) <= period,
-  );
+function paidWithin(vatPeriod: VatPeriod, company: Company, context: AiContext): TaxPayment[] {
+  return vatPayments(vatPeriod, company, context).filter(({ date }) => date.slice(0, 7) <= vatPeriod.period);
 }
 
 /**
@@ -134,6 +140,28 @@ export function unsentVat(invoices: readonly Invoice[], companyId: string, month
   );
 }
 
+/** A tax that is paid, with each payment by itself. Its form may say which part it was, and that more are to come. */
+function withPayments(row: Row, account: TaxAccount, own: readonly TaxPayment[], { cashDocuments }: AiContext): Row {
+  const forms = recordsById(cashDocuments);
+  const byDay = [...groupBy(own, ({ date }) => date)].sort(ascending(([date]) => date));
+  const paidOn = byDay.map(([date]) => date);
+  const days = daysOfParts(account, paidOn);
+  // The fixed contributions are taxes of their own.
+  const partIn = ({ formId }: TaxPayment) =>
+    (account.taxType !== "inps" && instalmentIn(forms.get(formId)?.description ?? "")) || [];
+  const parts = byDay.map(([, payments]) => payments.flatMap(partIn)[0]);
+  const payments = byDay.map(([date, all], place): Row => {
+    const total = sumMoney(all, ({ amount }) => amount);
+    const part = parts[place];
+    return {
+      ...{ ...row, id: `${row.id} ${date}`, title: part ? `${row.title}, ${part.said}` : row.title },
+      ...{ date, dueDate: days[place], paidDate: date, net: total, total, paid: total, instalment: part?.number },
+    };
+  });
+  const { number = 0, count = 0 } = parts.at(-1) ?? {};
+  return { ...row, payments, duesPaid: number < count ? number : undefined };
+}
+
 /** All VAT of a period: of one that still runs what there is of it so far, and what its advance will leave of that. */
 function vatRow(
   vatPeriod: VatPeriod,
@@ -154,7 +182,7 @@ function vatRow(
   const missed = missedAdvance
     ? `, acconto di ${formatEuro(missedAdvance)} in ritardo dal ${formatIsoDate(vatAdvanceDate(period))}`
     : "";
-  return {
+  const row: Row = {
     rows: "taxes",
     id: `iva-${companyId}-${period}`,
     title: `IVA ${vatPeriodName(company, period)}${missed}`,
@@ -178,6 +206,8 @@ function vatRow(
     credit: remainingCredit,
     reason: madeUp(vatPeriod),
   };
+  const isInParts = account && row.paidDate && paidAhead === 0;
+  return isInParts ? withPayments(row, account, vatPayments(vatPeriod, company, context), context) : row;
 }
 
 /** Of the VAT periods that begin within a year only the day is known on which they fall due. */
@@ -239,7 +269,7 @@ function taxRow(account: TaxAccount, company: Company, context: AiContext): Row 
   const name = isOfFlatRate ? title.replace(/^IRPEF\b/, "Imposta sostitutiva") : title;
   const isDoubtful = deadlineType === "inail" && company.hasEmployees === false && left === undefined;
   const fees = (isWithheld && withheldIn(context).get(`${companyId} ${month}`)) || [];
-  return {
+  const row: Row = {
     rows: "taxes",
     id: deadlineId,
     title: isWithheld ? `${title} (trattenute in ${monthLabel(month)})` : name,
@@ -265,6 +295,8 @@ function taxRow(account: TaxAccount, company: Company, context: AiContext): Row 
       fields: { party: fees.map(({ partyName }) => partyName).join(", ") },
     }),
   };
+  const payments = (context.taxPayments.get(companyId) ?? []).filter((one) => taxKey(one) === taxKey(account));
+  return row.paidDate && !isWithheld ? withPayments(row, account, payments, context) : row;
 }
 
 /** What is withheld from suppliers, from wages, and owed to INPS on them is paid in one, but asked for by its own name. */

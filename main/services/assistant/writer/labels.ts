@@ -208,7 +208,7 @@ function ofSide(ids: readonly string[], { rows }: Query, { customers }: AiContex
 
 /** Of whom, of what and of when: "Hotel Miramare Srl, in scadenza settembre 2026". */
 function conditionsOf(query: Query, context: AiContext): string[] {
-  const { without = [], matter = [], things = matter.slice(0, 1), except = [] } = query.only ?? {};
+  const { without = [], matter = [], things = matter.slice(0, 1), except = [], instalment } = query.only ?? {};
   const [party, company] = [query.only?.party, query.only?.company].map((ids = []) => ids.filter((id) => !isPlace(id)));
   const apart = [...new Set(without.map((id) => companyName(partyName(id, context), context)))].filter(
     (name) => !without.includes(name),
@@ -217,6 +217,7 @@ function conditionsOf(query: Query, context: AiContext): string[] {
   const whose = company!.length > 0 ? company! : isOfClient ? [context.companyId] : [];
   return [
     things.length > 0 && listed(things.map((one) => `"${one}"`)),
+    instalment && `rata ${instalment}`,
     except.length > 0 && `senza ${listed(except.map(([one]) => `"${one}"`))}`,
     party!.length > 0 && listed(partyNames(ofSide(party!, query, context), context)),
     // Of an invoice that isn't meant nobody has to hear the number.

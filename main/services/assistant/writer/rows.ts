@@ -49,10 +49,21 @@ function sendingText({ sendBy, states }: Row): string | undefined {
 /** "Il 01/09/2026, 12 giorni dopo la scadenza del 20/08/2026". */
 function paidText(row: Row, paidDate = row.paidDate): string {
   if (!paidDate) return "";
+  const [payment, ...others] = row.payments ?? [];
+  if (payment) return others.length > 0 ? paidInParts(row) : paidText(payment);
   const days = row.dueDate ? daysBetween(row.dueDate, paidDate) : 0;
   const late =
     days > 0 ? `, ${counted(days, "giorno", "giorni")} dopo la scadenza del ${formatIsoDate(row.dueDate!)}` : "";
   return `il ${formatIsoDate(paidDate)}${late}`;
+}
+
+/** "In 2 volte: 480,00 € il 30/06/2026 (rata 1 di 2), 482,10 € il 16/07/2026 (rata 2 di 2)". */
+function paidInParts({ title: whole, payments = [] }: Row): string {
+  const parts = payments.map((payment) => {
+    const part = payment.title.slice(whole.length + 2);
+    return `${formatEuro(payment.total)} ${paidText(payment)}${part && ` (${part})`}`;
+  });
+  return `in ${parts.length} volte: ${parts.join(", ")}`;
 }
 
 /** What has been paid of an invoice that is still open. */

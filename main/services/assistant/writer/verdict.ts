@@ -32,9 +32,9 @@ const ofMoney: Opening = ({ query, holds }) =>
 
 /** "Ha fatto il bonifico?" A first instalment is no "no". */
 const ofInstalments: Opening = (found) => {
-  const { rows, holds } = found;
+  const { rows } = found;
   const [paid] = rows.flatMap(({ duesPaid }) => duesPaid || []);
-  if (!asksFor(found, "paid") || holds || !paid) return undefined;
+  if (!asksFor(found, "paid") || !paid) return undefined;
   if (rows.length > 1) return "Solo in parte. ";
   return paid === 1 ? "Solo la prima rata. " : `Solo le prime ${paid} rate. `;
 };
@@ -233,9 +233,9 @@ export function verdict(found: Found, asked: string, context: AiContext): string
 }
 
 /** Whoever asks whether it was paid or late hears both days. */
-function inTimeText({ paidDate, dueDate }: Row, query: Query): string {
+function inTimeText({ paidDate, dueDate, instalment }: Row, query: Query): string {
   const isAsked = asksForDelay(query) || query.state === "inTime" || query.state === "paid";
-  return isAsked && paidDate && dueDate && paidDate <= dueDate
+  return isAsked && !instalment && paidDate && dueDate && paidDate <= dueDate
     ? `, entro la scadenza del ${formatIsoDate(dueDate)}`
     : "";
 }
