@@ -92,6 +92,17 @@ test("taxes that go on from a profit are those on it, and what is due in months 
   );
 });
 
+test.each<Partial<Query>>([
+  { state: "paid", ask: "whether" },
+  { state: "paid", ask: "amount" },
+  { state: "late", ask: "amount" },
+])("under the flat rate no VAT is owed, whatever is asked of it: %j", (query) => {
+  const context = contextOf(firmOn("2026-09-15"), "partner");
+  const only: Query["only"] = { kind: ["iva"], company: ["delta"] };
+  const { text } = answerQuery({ rows: ["taxes"], ask: "amount", ...query, only }, context);
+  expect(text).toBe("Dario Longo: nessuna IVA da versare in regime forfettario.");
+});
+
 test.each<[asked: string, companyId: string, told: string]>([
   ["2026", "delta", "incassati nel 2026 11.000,00 € su un limite di 85.000,00 €, ne restavano 74.000,00 €."],
   ["2027", "delta", "incassati nel 2027 1.000,00 € su un limite di 85.000,00 €, ne restano 84.000,00 €; da incassare"],

@@ -1,4 +1,5 @@
-import { latest } from "../../../../shared/dates";
+import { isFlatRate } from "../../../../shared/companies";
+import { latest, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import type { AiContext } from "../context";
 import { isForgotten, isNothing, type RowsOf } from "../executor/found";
@@ -9,6 +10,7 @@ import { formatIsoDate } from "../text";
 import { fixedContributions } from "../writer/contributions";
 import { figureText } from "../writer/figures";
 import { nextOfRegular } from "../writer/habit";
+import { companyName, listed } from "../writer/labels";
 import { rowLine } from "../writer/rows";
 import { tell } from "../writer/tell";
 import { namedIn, type Told } from "../writer/told";
@@ -43,6 +45,16 @@ const ofPapers: Instead = (query, { told, rowsOf, context }) => {
   const last = latest(documents.map(({ date = "" }) => date));
   const until = last ? ` L'ultimo documento è del ${formatIsoDate(last)}.` : "";
   return { ...told, text: `Nessuna richiesta di documenti aperta.${until}` };
+};
+
+/** "Zeni è in regola con l'IVA?" Whoever is under the flat rate owes none. */
+const ofFlatRate: Instead = ({ only, value, time }, { told, context }) => {
+  const { kind, company = [...context.companies.keys()] } = only ?? {};
+  const day = time?.periods.at(-1)?.to || todayUtc();
+  if (kind?.join() !== "iva" || value || !company.every((id) => isFlatRate(context.companies.get(id), day)))
+    return undefined;
+  const names = listed(company.map((id) => companyName(id, context)));
+  return { ...told, text: `${names}: nessuna IVA da versare in regime forfettario.`, isEmpty: false };
 };
 
 /** Why nobody owes an advance in December. */
@@ -190,6 +202,7 @@ const asVerdict: Instead = (query, { rowsOf, context, answer }) => {
 export const insteadOfNothing: readonly Instead[] = [
   ofInstalment,
   (query, { rowsOf, context }) => nextOfRegular(query, rowsOf, context),
+  ofFlatRate,
   asVerdict,
   ofPapers,
   ofVatAdvance,
