@@ -484,6 +484,10 @@ describe("a question by itself", () => {
       { ...vat, state: "open", time: { by: "taxPeriod", periods: during("2026-11-01", "2026-11-30") } },
     ],
     [
+      "la ritenuta sulla parcella pagata a settembre è versata?",
+      { ...vat, state: "paid", ask: "whether", only: { kind: ["ritenute"] }, time: taxOfSeptember },
+    ],
+    [
       "la ritenuta di settembre versata?",
       { ...vat, state: "paid", ask: "whether", only: { kind: ["ritenute"] }, time: taxOfSeptember },
     ],

@@ -85,11 +85,15 @@ const isRunning = ({ from, to }: Period) =>
 
 const isAMonth = ({ from, to }: Period) => from !== "" && from.slice(0, 7) === to.slice(0, 7);
 
+/** "La parcella pagata a marzo", "ho pagato l'avvocato a marzo": what is withheld then is March's own, due in April. */
+const paidFee =
+  /\b(?:parcell|fattur|compens|notul)\w+(?: (?!l\b|e\b)\w+){0,4} pagat\w\b|\bpagat\w (?:xfornitore|(?:l|il|la|lo|al|all|alla) (?!ritenut|trattenut|tass|f24|x(?!fornitore))\w)/;
+
 /** A time that goes with the others: one month is no ranking of months, and what is held against another has its own. */
 export function settled(
   time: Query["time"],
   { rows, state, only, ask, per, first, against }: Query,
-  { past, due, plain, workers }: Sentence,
+  { past, due, plain, words, workers }: Sentence,
 ): Query["time"] {
   // "Questo mese deve ancora entrare qualcosa?" What is still open comes in by its due day, whenever it was billed.
   const isExpected = state === "open" && ask === "whether" && !only && time?.by === "own";
@@ -104,6 +108,8 @@ export function settled(
   if (!month || others.length > 0 || !isAMonth(month)) return time;
   // "Lo stipendio di ottobre" may be paid in November, what was given "a ottobre" may be that of September.
   if (workers.length > 0 && /^d/.test(past?.preposition ?? "")) return { ...time!, by: "taxPeriod" };
+  if (past && only?.kind?.join() === "ritenute" && paidFee.test(words.join(" ")))
+    return { periods: [around(past.period.from, "mese")], by: "taxPeriod" };
   // "Ho versato l'IVA a marzo?" is asked of what was due then, "quella di marzo?" of March's own.
   const isThen = rows.join() === "taxes" && state === "paid" && past?.preposition === "a";
   if (isThen && time!.by === "taxPeriod") return { ...time!, by: "due" };
