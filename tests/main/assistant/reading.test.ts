@@ -1569,6 +1569,19 @@ test.each<[string[], Exchange["named"], Known, object]>([
     { ...vat, state: "inTime", ask: "whether", time: taxOfSeptember },
   ],
   [["quanta IVA devo versare?", "e a settembre quant'era?"], undefined, owner, { ...vat, time: taxOfSeptember }],
+  [
+    ["Ferri ha versato l'acconto IVA?", "e quello di Montebello di quanto era?"],
+    undefined,
+    firm,
+    { ...vat, only: { company: ["farm"], kind: ["iva"], matter: ["acconto"] } },
+  ],
+  // An advance leaves the rest of its own month.
+  [
+    ["l'acconto IVA l'ho versato?", "e il resto quando l'ho saldato?"],
+    { period: ["2025-12-01", "2025-12-31"] },
+    owner,
+    { ...vat, state: "paid", ask: "when", time: { by: "taxPeriod", periods: during("2025-12-01", "2025-12-31") } },
+  ],
   // A new subject.
   [
     ["quanto mi deve la scuderia?", "senti, ma l'IVA di settembre quant'è?"],

@@ -70,6 +70,8 @@ test.each([
   ["l'ultimo esercizio", "2025"],
   ["dell'altro ieri", "18/11/2026"],
   ["ottobre, novembre e dicembre", "ottobre 2025, novembre 2025 e dicembre 2025"],
+  ["a fine anno quanto avevo in banca?", "2025"],
+  ["quanto fatturo a fine anno?", "2026"],
   ["quanta iva a oggi?", undefined],
   ["siamo su o giù?", undefined],
   ["il 22 per cento", undefined],

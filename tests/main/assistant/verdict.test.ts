@@ -102,6 +102,9 @@ test("the advance of December keeps its name once it is paid, and is told only t
   expect(told({ only, state: "paid", ask: "whether" })).toMatch(
     /^Sì\. Acconto IVA dicembre 2026: versati 100,00 € il 28\/12\/2026/,
   );
+  // "Before Christmas": it falls due just after it.
+  const time: Query["time"] = { by: "due", periods: [{ from: "2026-01-01", to: "2026-12-24" }] };
+  expect(told({ only, state: "paid", time })).toContain("100,00 € (1 versamento)");
   expect(told(ofVat("2026-12"))).not.toContain("Acconto");
 });
 

@@ -134,7 +134,12 @@ function ofDecember(query: Query): Query {
     ({ from, to }) => from.slice(5, 7) === "12" && to.slice(0, 7) === from.slice(0, 7),
   );
   const isOfIncome = only?.kind?.every((kind) => incomeTaxes.includes(kind)) ?? true;
-  return isOfAdvance && isThen && isOfIncome ? { ...query, only: { ...only, kind: ["iva"] } } : query;
+  if (isOfAdvance && isThen && isOfIncome) return { ...query, only: { ...only, kind: ["iva"] } };
+  // "Prima di Natale l'avevamo dato?" That on the VAT falls due after it, but in no other month.
+  const isOfEnd = time?.by === "due" && time.periods.every(({ to }) => to.slice(5, 7) === "12");
+  if (!isOfAdvance || only.kind?.join() !== "iva" || !isOfEnd) return query;
+  const periods = time.periods.map(({ to }) => ({ from: `${to.slice(0, 7)}-01`, to: `${to.slice(0, 7)}-31` }));
+  return { ...query, time: { ...time, periods } };
 }
 
 /**

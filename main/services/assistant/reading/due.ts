@@ -2,7 +2,7 @@ import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { ever, isEver, type Period, type Query, type RowKind } from "../query";
 import type { LatePayment } from "./asked";
 import { daysLateIn } from "./numbers";
-import { moved } from "./periods";
+import { isYear, moved } from "./periods";
 import type { Sentence } from "./sentence";
 import { around } from "./time-forms";
 import { periodsOf } from "./values";
@@ -105,6 +105,10 @@ export function settled(
   // All that there ever was is told only to whoever says so.
   if (isEver(time)) return /\b(?:tutto|totale|sempre|mai)\b/.test(plain) ? ever : undefined;
   const [month, ...others] = time?.periods ?? [];
+  // "L'IVA di fine anno l'ho pagata?" is that of December.
+  const isOfEnd = only?.kind?.join() === "iva" && /\b(?:a|di) fine (?:dell )?anno\b/.test(plain);
+  if (isOfEnd && month && isYear(month) && month.to < todayUtc())
+    return { ...time!, periods: [around(month.to, "mese")] };
   if (!month || others.length > 0 || !isAMonth(month)) return time;
   // "Lo stipendio di ottobre" may be paid in November, what was given "a ottobre" may be that of September.
   if (workers.length > 0 && /^d/.test(past?.preposition ?? "")) return { ...time!, by: "taxPeriod" };

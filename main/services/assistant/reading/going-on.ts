@@ -3,6 +3,7 @@ import { isTime } from "./names";
 import { ofClients } from "./parts";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
+import { isOver } from "./times";
 import { periodsOf } from "./values";
 
 // A few words that name nothing themselves ask for another side of what was told just before, whatever that was.
@@ -85,20 +86,43 @@ const inTimeThen: Rule = (said, { rows, only, time }) => {
     : undefined;
 };
 
-/** "Quanta IVA devo pagare il 16?" - "e ad aprile quant'era?" is the one of April, whether it is paid or not. */
-const taxThen: Rule = (_, { rows, only }, __, { sentence: { plain, past, words } }) => {
+/**
+ * "Quanta IVA devo pagare il 16?" - "e ad aprile quant'era?" is the one of April, whether it is paid or not. "L'acconto l'ha
+ * versato?" - "e quello di Rossi di quanto era?" is his advance.
+ */
+const taxThen: Rule = (_, { rows, only, time }, __, { sentence: { plain, past, words, companies } }) => {
   const isAsked =
-    past &&
-    /\bquanto? (?:era|erano|fu|e stata)\b/.test(plain) &&
+    /\bquanto? (?:era|erano|fu|e stat[oa])\b/.test(plain) &&
     words.every(
-      (word) => isTime(word) || /^(?:e|ma|ad?|di|del?|nel|il|l|per|quanto?|era|erano|fu|stata|invece)$/.test(word),
+      (word) =>
+        isTime(word) ||
+        word === "xazienda" ||
+        /^(?:e|ma|ad?|dell?|di|nel|il|la?|per|quell[oa]|quanto?|era|erano|fu|stat[oa]|invece)$/.test(word),
     );
-  return isAsked && rows.join() === "taxes"
-    ? { rows, ask: "amount", ...(only && { only }), time: { periods: periodsOf(past), by: "taxPeriod" } }
-    : undefined;
+  if (!isAsked || rows.join() !== "taxes" || !(past || companies.length > 0)) return undefined;
+  const whose = companies.length > 0 && { company: companies.map(({ id }) => id) };
+  const when = past ? { periods: periodsOf(past), by: "taxPeriod" as const } : time;
+  return { rows, ask: "amount", ...((only || whose) && { only: { ...only, ...whose } }), ...(when && { time: when }) };
 };
 
-const rules: readonly Rule[] = [leftOncePaid, otherEnd, whoseAreThey, daysOfAll, inAYear, delayOf, inTimeThen, taxThen];
+/** "L'acconto IVA l'avevo versato?" - "e il resto quando l'ho saldato?" An advance leaves the rest of its own period. */
+const restOfAdvance: Rule = (said, { rows, only }, { named }, { sentence: { plain } }) => {
+  const [from, to] = named.period ?? [];
+  const isAsked = /\bil (?:resto|rimanente|saldo)(?= (?:poi|quand|quant|l|lo|e|era)|$)/.test(said);
+  if (!isAsked || rows.join() !== "taxes" || only?.matter?.[0] !== "acconto" || !from || !to) return undefined;
+  return {
+    rows,
+    state: isOver(plain) ? "paid" : "open",
+    ask: /\bquando\b/.test(said) ? "when" : /\bquant/.test(said) ? "amount" : "whether",
+    only: { ...only, matter: undefined },
+    time: { periods: [{ from, to }], by: "taxPeriod" },
+  };
+};
+
+const rules: readonly Rule[] = [
+  ...[leftOncePaid, otherEnd, whoseAreThey, daysOfAll, inAYear],
+  ...[delayOf, inTimeThen, taxThen, restOfAdvance],
+];
 
 /** What is asked for, where the words alone don't say it and what was told does. */
 export function anotherSide(sentence: Sentence, spoken: Spoken, isOfFirm: boolean): Query | undefined {

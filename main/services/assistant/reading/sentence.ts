@@ -8,7 +8,7 @@ import { phrasesIn, type Said } from "./lexicon";
 import { article, isMark, isNameWord, isStandIn, type KnownNames, whomIn, withArticle } from "./names";
 import { type Numbers, readNumbers } from "./numbers";
 import type { AskedPeriod } from "./periods";
-import { type AskedTime, readTime } from "./times";
+import { type AskedTime, isOver, readTime } from "./times";
 import { plainText, spellOut, withoutGreeting, withWholeVerbs } from "./words";
 
 // What a question says of whom, when and how much. What is read has its mark in the text.
@@ -73,9 +73,8 @@ export function sentenceOf(question: string, known: Known, language: Words, befo
   const named = [...said.matchAll(/(?<=[\p{L}\d,][ '’])\p{Lu}\p{Ll}+/gu), ...said.matchAll(afterTitle)];
   const capitals = new Set(named.map(([word]) => plainText(word)));
   const past = readTime(rest, "last", before);
-  const isPast = isOver.test(plain) && !isToDo.test(plain);
   // "E di tasse quanto pago a dicembre?" after last year is asked of the one to come.
-  const due = isPast ? past : readTime(rest, "next", before && before.to >= todayUtc() ? before : undefined);
+  const due = isOver(plain) ? past : readTime(rest, "next", before && before.to >= todayUtc() ? before : undefined);
   const whom = whomIn(past.rest.split(" "), known, language, capitals);
   const traded = (cycle: InvoiceCycle) =>
     new Set(whom.words.filter((word) => !isListed(word) && known.isTraded?.(word, cycle)));
@@ -133,12 +132,6 @@ const namedBySum =
   /\b(?:fattur[ae]|parcell[ae]|bollett[ae]|quell[ae])(?: (?:d\w+|x\w+|la|l))* xsomma\b|\b(?:i|gli) xsomma\b/;
 
 const ofTax = /\b(?:iva|ritenut\w+|tass[ae]|f24)\b/;
-
-const isOver =
-  /\b(?:scadut[oaie]|era|erano|(?:dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e|av\w+) (?:gia |mai |ancora )?(?:(?!contrib)\w+[aiu]t|spes|pres|emess)[oaie])\b/;
-
-/** "A dicembre abbiamo ritenute da versare?" */
-const isToDo = /\bda \w+[aei]re\b/;
 
 const beforeThing = /^(?:d|di|del|dello|della|dell|dei|degli|delle|in|per|quant[aie])$/;
 

@@ -29,6 +29,8 @@ export interface Moment {
   isCompared: boolean;
   /** "Ottobre finora": the one that runs. */
   isRunning: boolean;
+  /** "Avevo versato": what has happened. */
+  isOver: boolean;
   today: string;
 }
 
@@ -325,6 +327,9 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   // "Entro fine mese" is all until then.
   "(?<=\\b(?<!fino )(?:a|di) )fine mese": (_, { before, today, direction }) =>
     lastDays(around(before && direction === "next" && before.from > today ? before.from : today, "mese"), direction),
+  // "A fine anno l'avevo versato?" The end of this one hasn't been yet.
+  "(?<=\\b(?<!fino )(?:a|di) )fine (?:dell )?anno": (_, { isOver, before, today }) =>
+    isOver && (!before || before.to >= today) ? around(monthsFrom(today, -12), "anno") : undefined,
   // "Il mese", "a fine anno", but not "il mese migliore"
   // "Il saldo a inizio anno" is what the last one left.
   "(?<=\\b(?:sald|cassa|banca|conto).* (?:a|ad|di) )inizio [{of}](?:{month}[ {year}]|{span})": (

@@ -41,6 +41,16 @@ function timeMark({ from, to }: AskedPeriod): string {
   return `x${length}${to < today ? "passato" : from > today ? "futuro" : "corrente"}`;
 }
 
+const wasDone =
+  /\b(?:scadut[oaie]|era|erano|(?:av|dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e) (?:gia |mai |ancora |poi )?(?:(?!contrib)\w+[aiu]t|spes|pres|emess)[oaie])\b/;
+/** "A dicembre abbiamo ritenute da versare?" */
+const isToDo = /\bda \w+[aei]re\b/;
+
+/** Whether a plain text speaks of what has happened. */
+export function isOver(text: string): boolean {
+  return wasDone.test(text) && !isToDo.test(text);
+}
+
 const runs = /\b(?:finora|fin (?:qui|ora)|fino (?:a |ad )?(?:oggi|ora|adesso|qui))\b/;
 const wordBefore = /(\w+)(?: il| la| l| lo| i| gli| le)? *$/;
 /** "Questo mese", "l'anno scorso": what is called from today needs no preposition. */
@@ -50,7 +60,10 @@ const shortBefore = /\b(di|d[ae]\w*|d|ad?|al\w*|in|nel\w*|per|entro)(?: il| l)? 
 /** What a plain text says of time, and the text with a mark in its place. */
 export function readTime(said: string, direction: Direction, before?: AskedPeriod): { time?: AskedTime; rest: string } {
   const text = said.replace(/\bprima d\w+ (?=fine\b)/, "entro ");
-  const moment = { direction, before, isCompared: compares.test(text), isRunning: runs.test(text), today: todayUtc() };
+  const moment: Moment = {
+    ...{ direction, before, today: todayUtc() },
+    ...{ isCompared: compares.test(text), isRunning: runs.test(text), isOver: isOver(text) },
+  };
   const named = mentionsIn(text, moment);
   // "A novembre chi versa l'IVA del trimestre?" Beside another time that is only how often it is paid.
   const mentions = named.filter(({ end }) => named.length === 1 || !/\bdel trimestre$/.test(text.slice(0, end)));

@@ -29,8 +29,10 @@ const short: [short: RegExp, whole: string][] = [
   [/\bk(?=(?:e|i|iest\w+|iam\w+|ied\w+)\b)/g, "ch"],
   // "L'anticipo IVA di dicembre", "quanto anticipo ho pagato di IVA?", but not "l'ho pagata in anticipo"
   [/(?<!\bin )\banticip[oi](?=.* iva\b)/g, "acconto"],
-  // "Quanto avevo anticipato di IVA?", but "ho anticipato l'IVA" says whoever hasn't been paid by his customer.
-  [/\banticipato(?= di iva\b)/g, "versato di acconto"],
+  // "Quanto avevo anticipato di IVA?", "quanto devo anticipare d'IVA?", but "ho anticipato l'IVA" says whoever hasn't been
+  // paid by his customer.
+  [/\banticipa(to|re)(?: un po| qualcosa)?(?= di? iva\b)/g, "versa$1 di acconto"],
+  [/(?<=\bdi? iva\b.*)\banticipa(to|re)\b/g, "versa$1 di acconto"],
   [/\bquanta iva (\w+) anticipato\b/g, "quanto $1 versato di acconto iva"],
   // "Me lha pagato"
   [/\bl(?=h(?:o|a|anno)\b)/g, "l "],

@@ -13,7 +13,7 @@ import { listed, whatWasRead } from "./labels";
 import { rowLine } from "./rows";
 import { stampDutyIn } from "./stamp-duty";
 import { isOfNamed, unissuedIn } from "./states";
-import { vatAdvanceWays } from "./vat-advance";
+import { december, vatAdvanceWays } from "./vat-advance";
 
 // Beside the answer.
 
@@ -84,7 +84,7 @@ const stampDuty: Remark = ({ query: { rows, state, time, only, value } }, contex
 const waysOfAdvance: Remark = ({ query, rows }, context) =>
   query.state !== "paid" &&
   query.only?.matter?.includes("acconto") &&
-  rows.some(({ restDue }) => restDue) &&
+  rows.some(({ restDue, taxPeriod }) => restDue && taxPeriod?.to.startsWith(december())) &&
   vatAdvanceWays(context);
 
 const lateContributions: Remark = ({ query, rows }) =>
