@@ -65,7 +65,7 @@ const isExcept = /\b(?:togli\w*|senza|tranne|esclu\w+|lasci\w* fuori|a parte|ecc
 const saidTimes = new Set(["own", "due", "untilDue", "tax", "standing"]);
 
 /** All labels of a question: what isn't written is as its words have it, or unknown. */
-function allOf(written: Labels, sentence: Sentence, things: readonly string[][]): Labels {
+function allOf(written: Labels, sentence: Sentence, things: readonly string[][], { query }: Before): Labels {
   if (written.what === "text" || written.what === "elsewhere") return written;
   const has = (...marks: string[]) => marks.some((mark) => sentence.words.includes(mark));
   const isOfTime = sentence.words.some(isTime);
@@ -74,8 +74,10 @@ function allOf(written: Labels, sentence: Sentence, things: readonly string[][])
   const ofThing = /purchases|payments/.test(written.what!) ? "said" : "?";
   const isOfOthers = /\baltr[ie]\b/.test(sentence.plain) || isExcept.test(sentence.plain);
   const isNamed = has("xcliente", "xfornitore");
+  // "E di spese?" after May was held against April; "e a giugno?" is held against its own year.
+  const comparedWith = sentence.past?.comparedWith ? "said" : query?.against && !isOfTime ? "kept" : "year";
   if (isNamed && isExcept.test(sentence.plain) && !written.party)
-    return { ...allOf({ ...written, party: "none" }, sentence, things), without: "said" };
+    return { ...allOf({ ...written, party: "none" }, sentence, things, { query }), without: "said" };
   return {
     ...written,
     party: whomOr(written.party, isNamed),
@@ -84,7 +86,7 @@ function allOf(written: Labels, sentence: Sentence, things: readonly string[][])
     without: written.without ?? (isOfOthers ? "?" : "none"),
     matter: written.matter ?? (isOfThing ? ofThing : "none"),
     time: saidTimes.has(time) && !isOfTime ? "?" : time,
-    against: written.against === "vs" ? (sentence.past?.comparedWith ? "said" : "year") : written.against,
+    against: written.against === "vs" ? comparedWith : written.against,
     bounds: written.bounds ?? (sentence.atLeast || sentence.atMost ? "said" : has("xsomma") ? "?" : "none"),
   };
 }
@@ -142,7 +144,7 @@ export function examplesIn(text: string, language: Words, talks: Talks = { own: 
     const said: Labels = {};
     for (const question of questions) {
       const sentence = sentenceOf(question, isOfFirm ? { ...known, companies: clients } : known, language);
-      const all = allOf(labels, sentence, language.lexicon.things);
+      const all = allOf(labels, sentence, language.lexicon.things, before);
       for (const part of ["party", "company", "document", "matter", "time"] as const)
         if (all[part] && all[part] !== "none") said[part] ??= all[part];
       const isKnown = ([, label]: [string, string]) => label !== "?";
