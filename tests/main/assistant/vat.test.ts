@@ -124,11 +124,12 @@ test("nobody has to pay the VAT of a month that has come to nothing so far", () 
 });
 
 test("a past month whose VAT came to nothing has an answer", () => {
-  const { text, isEmpty } = answer("2026-05-15", [bill("2026-03-10", 1000)], {
-    time: within("2026-04-01", "2026-04-30", "taxPeriod"),
-  });
+  const time = within("2026-04-01", "2026-04-30", "taxPeriod");
+  const { text, isEmpty } = answer("2026-05-15", [bill("2026-03-10", 1000), bill("2026-05-04", 200)], { time });
   expect(text).toMatch(/: nulla da versare\./);
   expect(isEmpty).toBe(false);
+  // Where nothing has come since, nobody knows.
+  expect(told("2026-05-15", [bill("2026-03-10", 1000)], { time })).toMatch(/^Non si può dire, mancano i documenti\./);
 });
 
 const advance: Partial<Query> = { only: { kind: ["iva"], matter: ["acconto"] } };

@@ -1,13 +1,14 @@
 import { addDaysIso, monthLabel, monthsAfter, todayUtc } from "../../../../shared/dates";
 import { groupBy } from "../../../../shared/lists";
 import type { AiContext } from "../context";
-import type { RowsOf } from "../executor/found";
+import { isNothing, type RowsOf } from "../executor/found";
 import { run } from "../executor/run";
 import { isLate } from "../executor/worth";
-import { type Query, type RowKind, times } from "../query";
-import { companyName, listed } from "../writer/labels";
+import { type Period, type Query, type RowKind, times } from "../query";
+import { companyName, listed, whatWasRead } from "../writer/labels";
 import { listOf, rowLine } from "../writer/rows";
 import { namedIn, type Told } from "../writer/told";
+import { nextTo } from "../writer/verdict";
 
 // What never arrived is unknown, and no month without sales.
 
@@ -90,6 +91,21 @@ export function missingBefore(query: Query, rowsOf: RowsOf, context: AiContext):
       ? `${first.when[0]!.toUpperCase()}${first.when.slice(1)} non c'è nessun documento`
       : `Nessun documento ${listed([...named, ...others])}`;
   return areAsked ? `${said}.` : `${said}: la risposta conta solo quello che è arrivato.`;
+}
+
+/** "L'IVA di settembre è pagata?" Of a time from which nothing has come nobody knows whether there was any. */
+export function withoutPapers(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+  const { rows, time, against } = query;
+  const [since, ...others] = [...missingSince(rowsOf).values()];
+  const isOfMissing = ({ from, to }: Period) => from >= `${since}-01` && to !== "" && from <= todayUtc();
+  if (!since || others.length > 0 || context.companyCount > 1 || rows.includes("requests") || !isOfAll(query))
+    return undefined;
+  if (!time || time.by === "due" || against || !time.periods.every(isOfMissing)) return undefined;
+  const found = run(query, rowsOf);
+  if (!found.rows.every(isNothing) || found.apart.length > 0) return undefined;
+  const told = found.rows.map((row) => rowLine(row, context)).join("; ") || whatWasRead(query, context);
+  const text = [`Non si può dire, mancano i documenti. ${told}.`, ...nextTo(found, context)];
+  return { text: text.join("\n"), named: namedIn(found.rows), actions: [] };
 }
 
 /**
