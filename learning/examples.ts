@@ -21,8 +21,8 @@ type Labels = Partial<Record<Part, string>>;
 const counterparty = (kind: Counterparty["kind"], denominazione: string) =>
   ({ id: denominazione, kind, denominazione, companyId: "own" }) as Counterparty;
 const people = [counterparty("cliente", "Xcliente"), counterparty("fornitore", "Xfornitore")];
-const own = { id: "own", ragioneSociale: "Propria" } as Company;
-const clients = [own, { id: "client", ragioneSociale: "Xazienda" } as Company];
+const own = { id: "own", ragioneSociale: "Propria", ateco: "" } as Company;
+const clients = [own, { ...own, id: "client", ragioneSociale: "Xazienda" }];
 export const known: Known = { companies: [own], partiesOf: () => [people], documentsCalled: () => [] };
 
 const usual = { what: "text", ask: "amount", per: "-", first: "-", kind: "-", against: "none" } as const;

@@ -28,8 +28,8 @@ const parties = [
   party("chandler", "entrambi", "Cereria Corona"),
 ];
 const companies = [
-  { id: "vet", ragioneSociale: "Ambulatorio Ferri" },
-  { id: "farm", ragioneSociale: "Agricola Montebello S.r.l." },
+  { id: "vet", ragioneSociale: "Ambulatorio Ferri", ateco: "75.00.00" },
+  { id: "farm", ragioneSociale: "Agricola Montebello S.r.l.", ateco: "81.30.00" },
 ] as Company[];
 
 const residents: Record<string, string> = {
@@ -2166,6 +2166,12 @@ test.each([
   [["totale fatture fatte in reverse charge"], ["in reverse charge"]],
   [["quanto ho fatturato al 10%?"], ["al 10%"]],
   [["quanto ho venduto a settembre?", "e col pos?"], ["col pos"]],
+  [["quanto ho fatto quest'anno col fotovoltaico?"], ["fotovoltaico"]],
+  [
+    ["quanto ho venduto a settembre?", "e ai turisti di passaggio?"],
+    ["passaggio", "turisti"],
+  ],
+  [["quanto ho venduto col pos a settembre?", "vabbè dimmi almeno il totale"], undefined],
   // One's own, what is only mentioned, and what is asked of the law
   [["quanto ho venduto ad agosto?", "l'anno scorso stava meglio?"], undefined],
   [["il notaio vuole il fatturato di ottobre"], undefined],
@@ -2220,6 +2226,13 @@ test("'nobody' is asked of all, and of each client of a firm the same as of the 
   const rest = ["Chi ha saltato qualche versamento?", "Gli altri hanno pagato tutto?"];
   expect(query(await read(rest, firm, { company: ["farm"] }))?.only?.without).toEqual(["farm"]);
   expect(query(await read(rest, owner, { company: ["own"] }))?.only?.without).toBeUndefined();
+});
+
+test("a client may be called by his trade, and where nobody has it all clients aren't meant", async () => {
+  expect(await read(["Il giardiniere quanto deve di IVA?"], firm)).toMatchObject([
+    { is: "query", query: { rows: ["taxes"], only: { company: ["farm"] } } },
+  ]);
+  expect(await read(["La fioraia quanto deve di IVA?"], firm)).toMatchObject([{ is: "unsure", words: ["fioraia"] }]);
 });
 
 test("whoever asks for the best payer doesn't mean the worst one, nor the other way round", async () => {

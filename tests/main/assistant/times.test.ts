@@ -128,6 +128,7 @@ test.each([
   ["differenza di fatturato con l'anno scorso", "2026", "2025"],
   ["rispetto al 2024", "2026", "2024"],
   ["confronto 2025-2026", "2026", "2025"],
+  ["mi confronti giugno con giugno di due anni fa?", "giugno 2026", "giugno 2024"],
   // The largest of October is held against nothing.
   ["la fattura più alta di ottobre", undefined, undefined],
 ])("%j holds %s against %s", (question, own, other) => {

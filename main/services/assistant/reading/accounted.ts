@@ -87,6 +87,23 @@ const infinitive = /[aei]r(?:e|[mc]i|gli|l[aeio])?$/;
 const whom =
   /(?:^| )(?:ad|all?[oa]?|agli|ai|dal(?:l[oa]?)?|dagli|dai|con|dev(?:e|ono)|(?:ha|hanno) \w+(?:[aiu]t|pres|spes)o)$/;
 
+/** "La fioraia quanto deve?", "quanto deve la fioraia?" */
+const ofSubject = [
+  /^(?:(?:e|ma|invece|quindi) )*(?:il|lo|la|l) (\w+) (?:invece )?(?:quant\w+|cosa|(?:non )?(?:ha|deve|paga))\b/,
+  /\b(?:deve|paga|ha(?: \w+[aiu]to)?) (?:il|lo|la|l) (\w+)(?: x\w+)*$/,
+];
+
+/** A client who is called by his trade, though none is known to have it: what all clients owe would be taken for his. */
+export function strangersIn(sentence: Sentence, { only = {}, rows }: Query): string[] {
+  const { words, phrases } = sentence;
+  const text = words.join(" ");
+  const [called] = ofSubject.flatMap((form) => form.exec(text)?.[1] ?? []);
+  const isOfNobody = !only.company && !only.party && !only.matter && !rows.includes("companies");
+  const isTrade = phrases.some(({ meaning, from }) => meaning === "trade" && words[from] === called);
+  const isSomebody = isTrade || unknownWords(sentence).some(({ word }) => word === called);
+  return called && isOfNobody && isSomebody ? [called] : [];
+}
+
 /** In a long story much is named that nothing is asked about. */
 const story = 14;
 

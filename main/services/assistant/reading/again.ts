@@ -5,7 +5,7 @@ import { withoutArrears } from "./arrears";
 import { isMark, isTime } from "./names";
 import { documentMark } from "./numbers";
 import { monthsOf, moved } from "./periods";
-import type { Sentence } from "./sentence";
+import { type Sentence, unknownWords } from "./sentence";
 import { type Spoken, together } from "./spoken";
 import { thingsIn } from "./things";
 import { ofTrade, periodsOf, traded } from "./values";
@@ -25,20 +25,33 @@ export function ownWords({ words }: Sentence): string[] {
   return said.filter((word) => !isTime(word) && !isMark(word) && !small.test(word));
 }
 
+/** "E con le rose?" - "vabbè, dimmi almeno il totale di giugno": what was asked, without what couldn't be told apart. */
+function isOfWhole({ words }: Sentence, { asked }: Spoken): boolean {
+  const isUntold = asked?.is === "query" && asked.untold !== undefined;
+  return isUntold && words.some((word) => all.test(word)) && words.every((word) => isTime(word) || whole.test(word));
+}
+
+const all = /^(?:tutt[oi]|totale|complessivo|insieme)$/;
+const whole =
+  /^(?:tutt[oi]|totale|complessivo|insieme|dimmi|dammi|fammi|almeno|solo|allora|e|ma|ok|va|bene|quanto|in|il|l|di|del|dell|ad?|nel)$/;
+
 /** "Con gli arretrati?", "senza contare lo scaduto?" */
 function isOfArrears({ words }: Sentence): boolean {
   const said = words.join(" ");
   return withoutArrears(said) !== said;
 }
 
-/** "Quanto ha venduto Giulia?" - "e Marco?" Nobody knows either. */
+/** "Quanto ha venduto Giulia?" - "e Marco?", "e ai turisti di passaggio?" Nobody knows any of them. */
 function isOfStranger(sentence: Sentence, { only }: Query): boolean {
-  const { capitals, sold, bought, workers } = sentence;
+  const { capitals, sold, bought, workers, plain } = sentence;
+  const unknown = toOthers.test(plain) ? unknownWords(sentence).map(({ word }) => word) : [];
   const isStranger = (word: string) =>
-    capitals.has(word) && !sold.has(word) && !bought.has(word) && !workers.includes(word);
+    (capitals.has(word) || unknown.includes(word)) && !sold.has(word) && !bought.has(word) && !workers.includes(word);
   const others = ownWords(sentence);
   return !only?.matter && others.length > 0 && others.every(isStranger);
 }
+
+const toOthers = /^e (?:ai|agli|alle|coi|cogli|colle|dai|dagli|dalle) \w+(?: d\w{0,4} \w+)?$/;
 
 /** "La seconda rata IRES è versata?" - "e la terza?" */
 function instalmentNamed(sentence: Sentence, query: Query | undefined): number | undefined {
@@ -51,8 +64,10 @@ function instalmentNamed(sentence: Sentence, query: Query | undefined): number |
 }
 
 /** Whether a question names nothing but another time, somebody else or another thing. */
-export function asksAgain(sentence: Sentence, { query, section }: Spoken, things: readonly string[][]): boolean {
+export function asksAgain(sentence: Sentence, spoken: Spoken, things: readonly string[][]): boolean {
+  const { query, section } = spoken;
   if (!query || section) return false;
+  if (isOfWhole(sentence, spoken) || (isOfTrade(query) && isOfStranger(sentence, query))) return true;
   const others = ownWords(sentence);
   if (instalmentNamed(sentence, query)) return true;
   if (others.length === 0) return isOfArrears(sentence) || sentence.words.some((word) => isTime(word) || isMark(word));
@@ -69,10 +84,11 @@ export function oneBefore(query: Query, { plain }: Sentence, { query: before, na
 }
 
 const small =
-  /^(?:e|ed|ma|poi|cui|invece|anche|solo|vero|allora|quindi|a|ad|al|all|da|dal|dall|di|del|dell|in|nel|nell|per|il|lo|la|le|gli|i|l|quell\w+|quest\w*)$/;
+  /^(?:e|ed|ma|poi|cui|invece|anche|solo|vero|allora|quindi|a|ad|al|all|da|dal|dall|di|del|dell|(?:a|da|de|co)(?:i|gli|lle)|in|nel|nell|per|il|lo|la|le|gli|i|l|quell\w+|quest\w*)$/;
 
 /** "E nel 2025?", "e Bianchi?" Who names nothing but another time or somebody else asks the same again. */
-export function askedAgain(sentence: Sentence, found: Query, { query, section }: Spoken): Query | undefined {
+export function askedAgain(sentence: Sentence, found: Query, spoken: Spoken): Query | undefined {
+  const { query, section } = spoken;
   const { words, past, due, documents } = sentence;
   const { time, only: { document } = {} } = found;
   // "La 11 è registrata?" - "e la 10?"
@@ -83,11 +99,12 @@ export function askedAgain(sentence: Sentence, found: Query, { query, section }:
   if (query && !section && instalment) return { ...query, only: { ...query.only, instalment } };
   const [isOfTime, isNamed] = [words.some(isTime), words.some(isMark)];
   if (query && !section && isOfTrade(query) && isOfStranger(sentence, query)) return ofAnybody(query);
-  if (ownWords(sentence).length > 0 || !query || section || query.only?.document || past?.comparedWith)
+  const isWhole = isOfWhole(sentence, spoken);
+  if ((ownWords(sentence).length > 0 && !isWhole) || !query || section || query.only?.document || past?.comparedWith)
     return undefined;
   const only = isNamed ? ofOther(sentence, query) : query.only;
   if (isNamed && !only) return undefined;
-  if (!isOfTime) return isNamed || isOfArrears(sentence) ? { ...query, ...(only && { only }) } : undefined;
+  if (!isOfTime) return isNamed || isWhole || isOfArrears(sentence) ? { ...query, ...(only && { only }) } : undefined;
   // "Entra qualcosa questo mese?" - "e a ottobre?" What falls due is still to come.
   const periods = query.time?.by === "due" && due ? periodsOf(due) : (time?.periods ?? []);
   const [before, period] = [query.time?.periods[0], periods[0]];

@@ -13,6 +13,8 @@ export interface Lexicon {
   /** Names of one and the same thing, or trade. */
   things: readonly string[][];
   trades: readonly string[][];
+  /** A trade, then how the codes of its activity begin. */
+  activities: readonly string[][];
   /** The code of each country, then what it and its people are called. */
   countries: readonly string[][];
   /** What a text takes for one another, whatever the endings. */
@@ -47,7 +49,7 @@ export function parseLexicon(text: string): Lexicon {
   });
   const named = (name: string) => entries.filter(({ meaning }) => meaning === name).map(({ names }) => names);
   const phrases = entries
-    .filter(({ meaning }) => meaning !== "alike" && meaning !== "country")
+    .filter(({ meaning }) => !["alike", "country", "activity"].includes(meaning))
     .flatMap(({ meaning, names }) =>
       (meaning === "order" ? names.flatMap(withPronouns) : names).map((phrase) => ({
         words: phrase.split(" ").map((word) => ({ text: word.replace("…", ""), isBeginning: word.endsWith("…") })),
@@ -58,6 +60,7 @@ export function parseLexicon(text: string): Lexicon {
     phrases: groupBy(phrases, ({ words: [first] }) => first!.text.slice(0, 2)),
     things: [...named("matter"), ...named("trade")],
     trades: named("trade"),
+    activities: named("activity"),
     countries: named("country"),
     alike: named("alike"),
     words: new Set(phrases.flatMap(({ words }) => words.flatMap((one) => (one.isBeginning ? [] : one.text)))),

@@ -90,6 +90,7 @@ const toSomebody = /^(?:ad?|al|allo|alla|all|da|dal|dallo|dalla|dall|con|col)$/;
 
 export const article = /^(?:il|lo|la|l|i|gli|le)$/;
 export const withArticle = /^(?:il|lo|la|l|i|gli|le|(?:a|da|de|co|su|ne)(?:l|llo|lla|ll|i|gli|lle))$/;
+const ofSeveral = /^(?:quant[ie]|i|gli|le|(?:a|da|de|co|su|ne)(?:i|gli|lle))$/;
 /** "Un geometra", "per ristoranti": nobody of one's own. */
 const ofAnybody = /^(?:un[oa]?|di|da|in|a|tra|fra|che|quant[ie]|per|come|con|o|ogni|se|(?:su|a|de)(?:i|gli|lle))$/;
 /** "Quanto ha incassato il forno?", but not "quanto ho speso dal fornaio?" */
@@ -140,13 +141,14 @@ function findNames<Item extends Named>(
   };
   /**
    * "Termo" for "Termoforniture", "Azzrure" for "Azzurre", and in full only "il falconiere" for "Falconeria": but not
-   * "pubblica" for "Pubblicità".
+   * "pubblica" for "Pubblicità", and "ai turisti" are no "Guida Turistica".
    */
-  const isLike = (name: string, word: string, isInFull: boolean) => {
+  const isLike = (name: string, word: string, isInFull: boolean, areSeveral = false) => {
     const stem = word.slice(0, Math.max(5, word.length - 4));
     const isOtherForm = isInFull && name.startsWith(stem) && name.length < stem.length + 5;
     const isSlip = isSlipOf(name, word) && !vocabulary.has(word);
-    return name.startsWith(word) || isOtherForm || (isSlip && !lexicon.beginnings.some((one) => isForm(word, one)));
+    const isPart = !areSeveral && (name.startsWith(word) || isOtherForm);
+    return isPart || (isSlip && !lexicon.beginnings.some((one) => isForm(word, one)));
   };
   const isBought = (word: string) =>
     lexicon.things.some((names) => names.includes(word) && !lexicon.trades.includes(names));
@@ -176,7 +178,9 @@ function findNames<Item extends Named>(
       (withArticle.test(before) && !isAfterArticle);
     if (isThing || isWord || exact.length > 0 || word.length < 5) return isThing || isWord ? [] : exact;
     return indexes.flatMap((index) =>
-      [...index].flatMap(([name, items]) => (isLike(name, word, isAfterArticle) && !isListed(name) ? items : [])),
+      [...index].flatMap(([name, items]) =>
+        isLike(name, word, isAfterArticle, ofSeveral.test(before)) && !isListed(name) ? items : [],
+      ),
     );
   };
   const found: Place<Item>[] = [];
@@ -203,6 +207,20 @@ function findNames<Item extends Named>(
     from = to - 1;
   }
   return found;
+}
+
+/** "La fioraia quanto deve?" Whoever isn't called so may be the only client who does that. */
+function byActivity(
+  words: readonly string[],
+  clients: readonly Company[],
+  { lexicon: { trades, activities } }: Language,
+): Place<Company>[] {
+  return words.flatMap((word, from) => {
+    const names = withArticle.test(words[from - 1] ?? "") ? trades.filter((trade) => trade.includes(word)).flat() : [];
+    const codes = activities.flatMap(([trade = "", ...own]) => (names.includes(trade) ? own : []));
+    const items = clients.filter(({ ateco }) => codes.some((code) => ateco.startsWith(code)));
+    return items.length === 1 ? [{ items, from, to: from + 1 }] : [];
+  });
 }
 
 export interface Whom {
@@ -237,11 +255,13 @@ export function whomIn(
     besides: partiesOf(chosen),
     ...(single && { isTraded, beforeTrade: ofBuying.test(text) ? /^$/ : ofSubject }),
   });
-  const companies = [...ofClients, ...ofWorkers].filter(({ items }) => items.length === 1).filter(isBeside(own));
-  const only = companies.length === 1 ? companies[0]!.items[0] : undefined;
+  const called = [...ofClients, ...ofWorkers].filter(({ items }) => items.length === 1).filter(isBeside(own));
+  const only = called.length === 1 ? called[0]!.items[0] : undefined;
   const others = single
     ? []
-    : findNames(words, partiesOf(only), language, capitals, { isTraded, besides: [] }).filter(isBeside(companies));
+    : findNames(words, partiesOf(only), language, capitals, { isTraded, besides: [] }).filter(isBeside(called));
+  const isAnybody = single !== undefined || called.length + others.length > 0;
+  const companies = isAnybody ? called : byActivity(words, clients, language);
   const there = residentsIn(words, single, single ? own : [...companies, ...others], language, known.livingIn);
   const isElsewhere = isBeside([...there.clients, ...there.parties]);
   const clientsCalled = companies.filter(isElsewhere);

@@ -22,6 +22,10 @@ const ofOthers = new RegExp(`\\bchi altr[oi]\\b|${except}x(?:cliente|fornitore)\
 /** "Quindi nessuno mi deve niente?" is asked of all, whoever was spoken of. */
 const anybody = /\b(?:nessuno|qualcuno|qualcun altro|chiunque)\b/;
 
+/** "Ma con l'IVA è in pari?" is asked of the client who was spoken of. */
+const ofHim =
+  /^(?!.*\b(?:chi|qual\w*|nessuno|ognuno|tutt[oi])\b)(?=.*\bco(?:n|l|i|lle)\b).*\b(?:e|sta) (?:in (?:pari|regola|ritardo|arretrato)|a posto|indietro|mess[oa])\b/;
+
 /** Whose these are is asked of the clients of a firm: they have no customers of their own. */
 export const ofClients: ReadonlySet<RowKind> = new Set(["taxes", "requests", "work", "companies", "money"] as const);
 
@@ -76,8 +80,8 @@ const ways: [said: RegExp, not: RegExp][] = [
   [/^(?!.*\b(?:chi|qual\w*|quell\w+)\b).*\b(?:mi|ci) d[eo]v\w+ di piu\b/, /^[^-]/],
 ];
 
-/** "La differenza tra febbraio e marzo" is that between them. */
-const between = /\bdifferenz\w+ (?:tra|fra)\b/;
+/** "La differenza tra febbraio e marzo" is that between them, and so is "mi confronti marzo con febbraio?" */
+const between = /\bdifferenz\w+ (?:tra|fra)\b|\bconfront\w+/;
 
 /** "Ho più da prendere o da dare?" asks which one. */
 const asksForMore =
@@ -123,6 +127,8 @@ export function choicesFor(
   /** Who is named is meant, and nobody who was spoken of before. */
   const named = (part: "party" | "company" | "document") => {
     const isOpen = isOfAnybody && (part === "party" || (part === "company" && isOfClients));
+    const isOfSpoken = part === "company" && !values.company.said && spoken.query?.only?.company?.length === 1;
+    if (isOfSpoken && ofHim.test(sentence.plain)) return [{ label: "spoken", sureness: 1 }];
     const all = among(part, isOpen ? { said: values[part].said } : values[part]);
     if (!values[part].said) return all;
     return all.filter(({ label }) => label === (isExcept && part === "party" ? "none" : "said"));
@@ -148,7 +154,7 @@ export function choicesFor(
       ? among("per")
           .flatMap(({ label }) => (per.includes(label) ? [{ label, sureness: 1 }] : []))
           .slice(0, 1)
-      : among("per"),
+      : among("per").filter(({ label }) => label !== "company" || sentence.companies.length !== 1),
     first: among("first").filter(({ label }) => !isOfOtherWay(label)),
     kind: among("kind").filter(({ label }) => label !== "iva" || spoken.query || !isOfAllTaxes.test(sentence.plain)),
     party: named("party"),

@@ -316,6 +316,9 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   "[{side} ]{season}[ {year}]": (said, moment) => eachYear(seasons[said.season!]!, 3, said.year ?? said.side, moment),
   "(?<=\\b(?<!fino )(?:a|di) )fine {month}[ {year}]": (said, moment) =>
     lastDays(monthSaid(said, moment), moment.direction),
+  // "Giugno di due anni fa"
+  "{month} [di ]{count} ann[oi] fa": ({ month, count }, moment) =>
+    monthSaid({ month, digits: String(yearAndMonth(moment.today)[0] - countOf(count)) }, moment),
   [`[{side} ][mese di ][{edge}]{month} {year} / {month}(?=(?: (?:e|ed|o|a|ad|in|${words.month}))+ {year}) / [{side} ][mese di ][{edge}]{month} / {number}[/.]{digits}`]:
     monthSaid,
   // "Quanto ho fatturato nel primo semestre?" - "e nel 2025?"

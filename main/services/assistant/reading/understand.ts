@@ -1,6 +1,6 @@
 import { todayUtc } from "../../../../shared/dates";
 import { ever, otherSide, type Period, type Query } from "../query";
-import { asksForFigures, unreadIn, untoldIn, waysIn, withThing } from "./accounted";
+import { asksForFigures, strangersIn, unreadIn, untoldIn, waysIn, withThing } from "./accounted";
 import { askedAgain, isOfTrade, ofAll, ofAnybody, oneBefore, ownWords } from "./again";
 import { countingArrears } from "./arrears";
 import { type Asked, type AskedQuery, type Exchange, offersOf } from "./asked";
@@ -208,8 +208,10 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   // "Guadagno di più coi tablet o coi router?" What earns most of all is neither.
   const isOfOther = untold.length > 0 && meant.per === "account" && meant.first !== undefined;
   const query = isOfOther ? { ...meant, per: undefined, first: undefined } : meant;
-  const { unread, before } = unreadIn(sentence, query, language);
-  if (unread.length > 0 || what.sureness < sureOfRows) return { is: "unsure", understood: query, words: unread };
+  const { unread: unknown, before } = unreadIn(sentence, query, language);
+  const unread = [...new Set([...unknown, ...(isFirm(known) ? strangersIn(sentence, query) : [])])];
+  if (unread.length > 0 || (!again && what.sureness < sureOfRows))
+    return { is: "unsure", understood: query, words: unread };
   const [text] = next.label === "text" ? textsIn(guesses, spoken) : [];
   // An overview has whatever else may be meant.
   const isSure = again || query.ask === "overview" || surenessOfAll(guesses, what) > sure;
