@@ -5,6 +5,7 @@ import { earnedBeforeTaxes, flatRateTaxes, flatRateTaxesOn } from "../../../main
 import type { F24Row, Snapshot } from "../../../shared/contracts";
 import { f24Total } from "../../../shared/taxes";
 import { contextOf } from "../../support/assistant";
+import { invoice } from "../../support/books";
 import { f24Row } from "../../support/f24";
 import { firmOn } from "../../support/firm";
 
@@ -101,6 +102,21 @@ test.each<Partial<Query>>([
   const only: Query["only"] = { kind: ["iva"], company: ["delta"] };
   const { text } = answerQuery({ rows: ["taxes"], ask: "amount", ...query, only }, context);
   expect(text).toBe("Dario Longo: nessuna IVA da versare in regime forfettario.");
+});
+
+test("who has bought abroad under the flat rate owes VAT, though none is late yet", () => {
+  const hosting = invoice({
+    ...{ id: "hosting", companyId: "delta", cycle: "passiva", type: "TD17", customerId: "delta-fornitore" },
+    ...{ issueDate: "2026-05-12", imponibile: 600, imposta: 132, totale: 732, amountDue: 600 },
+    lines: [{ id: "l1", description: "Server", quantity: 1, unitPrice: 600, vatRate: 22 }],
+    accountingMovementId: "posted",
+  });
+  const firm = firmOn("2026-06-10");
+  const context = contextOf({ ...firm, invoices: [...firm.invoices, hosting] }, "partner");
+  const only: Query["only"] = { kind: ["iva"], company: ["delta"] };
+  const told = (state: Query["state"]) => answerQuery({ rows: ["taxes"], ask: "amount", state, only }, context).text;
+  expect(told("open")).toContain("132,00");
+  expect(told("late")).not.toContain("nessuna IVA da versare");
 });
 
 test.each<[asked: string, companyId: string, told: string]>([

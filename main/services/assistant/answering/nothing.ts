@@ -47,12 +47,13 @@ const ofPapers: Instead = (query, { told, rowsOf, context }) => {
   return { ...told, text: `Nessuna richiesta di documenti aperta.${until}` };
 };
 
-/** "Zeni è in regola con l'IVA?" Whoever is under the flat rate owes none. */
-const ofFlatRate: Instead = ({ only, value, time }, { told, context }) => {
+/** "Zeni è in regola con l'IVA?" Whoever is under the flat rate owes none, unless he has bought in reverse charge. */
+const ofFlatRate: Instead = ({ only, value, time }, { told, rowsOf, context }) => {
   const { kind, company = [...context.companies.keys()] } = only ?? {};
   const day = time?.periods.at(-1)?.to || todayUtc();
   if (kind?.join() !== "iva" || value || !company.every((id) => isFlatRate(context.companies.get(id), day)))
     return undefined;
+  if (run({ rows: ["taxes"], ask: "amount", only: { kind, company } }, rowsOf).rows.length > 0) return undefined;
   const names = listed(company.map((id) => companyName(id, context)));
   return { ...told, text: `${names}: nessuna IVA da versare in regime forfettario.`, isEmpty: false };
 };
