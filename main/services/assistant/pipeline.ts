@@ -177,10 +177,11 @@ async function told(asked: Asked, setting: Setting): Promise<Said> {
   const query = asked.is === "query" ? asked.query : isOfAll ? allDocuments : undefined;
   if (!query) return said;
   const doubted = asked.is === "query" ? asked.doubted : undefined;
+  const isUnsure = asked.is === "query" && asked.doubt !== undefined;
   const missing = missingFor(query, context);
   const lines = doubted
     ? [
-        `${missing ? "" : heldAgainst(doubted, said)}Dai dati che ci sono risulta:`,
+        `${missing || isUnsure ? "" : heldAgainst(doubted, said)}Dai dati che ci sono risulta:`,
         said.text,
         ...groundsFor(query, context),
       ]

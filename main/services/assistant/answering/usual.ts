@@ -138,7 +138,7 @@ function ofDecember(query: Query): Query {
   // "Prima di Natale l'avevamo dato?" That on the VAT falls due after it, but in no other month.
   const isOfEnd = time?.by === "due" && time.periods.every(({ to }) => to.slice(5, 7) === "12");
   if (!isOfAdvance || only.kind?.join() !== "iva" || !isOfEnd) return query;
-  const periods = time.periods.map(({ to }) => ({ from: `${to.slice(0, 7)}-01`, to: `${to.slice(0, 7)}-31` }));
+  const periods = time.periods.map(({ from, to }) => ({ from, to: `${to.slice(0, 7)}-31` }));
   return { ...query, time: { ...time, periods } };
 }
 
