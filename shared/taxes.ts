@@ -99,12 +99,13 @@ export function paysVat(form: CashLedgerDocument, months?: string[]): boolean {
   return f24Rows(form).some(({ tax, period }) => tax === "iva" && (!months || months.includes(period)));
 }
 
-type Owed = TaxId & Pick<TaxAccount, "left" | "surcharge" | "dueDate" | "taxType">;
+type Owed = TaxId & Pick<TaxAccount, "left" | "surcharge" | "dueDate" | "firstDueDate" | "taxType">;
 
 /** What of an amount that is paid for a tax is none: the interest due with it and, of a late payment, what the delay costs. */
 export function surchargeIn(total: number, tax: Owed | undefined, paidOn: string): number {
   if (tax?.left === undefined || !(total > 0)) return 0;
-  const { left, dueDate, taxType } = tax;
+  // Each part after the first has its interest, also in time.
+  const { left, taxType, firstDueDate: dueDate = tax.dueDate } = tax;
   // Interest is due on what the advance of December leaves, not on what it pays.
   const surcharge = isAdvance(tax, paidOn) ? 0 : tax.surcharge;
   const beyond = Math.max(0, roundMoney(total - (left - tax.surcharge)));

@@ -19,10 +19,10 @@ export function remarkOnMissingPenalty(rows: F24Row[], paidOn: string): string {
   const late = rows.flatMap(({ amount, surcharge = 0, ...row }) => {
     const tax = openTax(taxKey(row));
     if (!tax || tax.taxType === "inps" || paidOn <= tax.dueDate || surcharge > tax.surcharge) return [];
-    const { dueDate, taxType } = tax;
+    const { dueDate, firstDueDate = dueDate, taxType } = tax;
     const taxAmount = amount - surcharge - contributionsIn(amount - surcharge, tax);
     const payment = { taxAmount, dueDate, taxType, paymentDate: paidOn };
-    const extension = costOfExtension(payment);
+    const extension = costOfExtension({ ...payment, dueDate: firstDueDate });
     return { cost: extension ?? costOfDelay(payment), isExtended: extension !== undefined };
   });
   const cost = sumMoney(late, (payment) => payment.cost);

@@ -8,7 +8,7 @@ export interface VatPeriod {
   companyId: string;
   /** Its last month, YYYY-MM. */
   period: string;
-  /** By when it is to be paid: a small amount may wait for the next period. */
+  /** By when it is to be paid: a small amount may wait for the next period, what is paid in parts for the next of them. */
   dueDate: string;
   salesVat: number;
   purchaseVat: number;
@@ -63,6 +63,8 @@ export interface TaxAccount extends TaxId {
   title: string;
   /** By when it is to be paid: a small amount may wait for the next period. */
   dueDate: string;
+  /** When it was to be paid at first, if a part was paid in time and another one may follow. */
+  firstDueDate?: string;
   /** None where neither documents nor forms nor the firm tell it: then the tax is open until something is paid for it. */
   owed?: number;
   /** Whether more may be owed than is known: for a period that still runs, or for wages that are kept elsewhere. */

@@ -38,19 +38,6 @@ export function formatIsoDate(date: string): string {
   return date.replace(/^(\d{4})-(\d{2})-(\d{2}).*$/s, "$3/$2/$1");
 }
 
-const places = ["prim", "second", "terz", "quart", "quint", "sest", "settim"];
-const ofPart = new RegExp(
-  `(?:\\b(${places.join("|")})a |\\b(\\d)[aª°^]? )?\\brata\\b(?: n\\S*)?(?: (\\d)(?: ?(?:di|su|/) ?(\\d))?)?`,
-  "i",
-);
-
-/** "Seconda rata", "2a rata", "rata 2 di 3": its words, its number and, if that is said, how many there are. */
-export function instalmentIn(text: string): { said: string; number: number; count: number } | undefined {
-  const [said = "", place = "", before, after, count = 0] = ofPart.exec(text) ?? [];
-  const number = places.indexOf(place.toLowerCase()) + 1 || Number(before ?? after);
-  return number > 0 ? { said, number, count: Number(count) } : undefined;
-}
-
 export function upperFirst(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }

@@ -97,8 +97,10 @@ function withAccount(deadline: FiscalDeadline, account: TaxAccount): FiscalDeadl
   if (!account.isPaid) {
     const known = { ...deadline, amount: account.left ?? deadline.amount };
     if (deadline.isReminder || account.dueDate <= deadline.dueDate) return known;
-    const detail = `${deadline.detail} Fino a ${smallAmount} euro si puo versare con il periodo successivo.`;
-    return { ...known, dueDate: account.dueDate, detail };
+    const why = account.firstDueDate
+      ? "Il resto si versa a rate, con gli interessi."
+      : `Fino a ${smallAmount} euro si puo versare con il periodo successivo.`;
+    return { ...known, dueDate: account.dueDate, detail: `${deadline.detail} ${why}` };
   }
   const saysItself = isFiscalDeadlineClosedStatus(deadline.status) || isSaidPaid(deadline);
   return saysItself ? deadline : { ...deadline, status: "ok" };

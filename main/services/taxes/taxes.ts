@@ -25,6 +25,7 @@ import { bookCollections, companyFigures, listOverCompanies } from "../common/fi
 import { deadlineToJudge, isJudged, isRestSaidDone, isSaidDone } from "../common/resolutions";
 import { type AskedTax, askedTax, askedTaxes } from "./asked-taxes";
 import { deadlineId, vatAdvance, vatPayment, withholdingsDue } from "./fiscal-calendar";
+import { dayOfNextPart, partSaid } from "./instalments";
 import { companyF24Rows, companyTaxPayments, companyVatPeriods } from "./periods";
 import { daysOfPayment } from "./small-amounts";
 import { debtAccount, type TaxPayment } from "./tax-payments";
@@ -55,6 +56,7 @@ export const companyTaxes = companyFigures(taxCollections, (data, companyId): Ta
   const others = otherTaxes(data, company, known).map((tax) => accountOf(data, company, tax, known));
   const accounts = [...vatAccounts(data, company), ...others]
     .map((account) => ({ ...account, paidOn: lastPaidOn(account, payments) }))
+    .map((account) => (account.isPaid ? account : dueWithNextPart(account, byTax)))
     .sort(inDueOrder);
   const days = company.hasEmployees === false && wages.size === 0 ? daysOfWithholdings(accounts) : new Map();
   return accounts.map((one) => ({ ...one, dueDate: days.get(one.deadlineId) ?? one.dueDate })).sort(inDueOrder);
@@ -83,8 +85,18 @@ const openTaxes = companyFigures(taxCollections, (data, companyId) => {
   const lastYear = addDaysIso(todayUtc(), -365);
   const isPaidInParts = ({ isToldByForms, paid, dueDate }: TaxAccount) =>
     isToldByForms && paid > 0 && dueDate >= lastYear;
-  return companyTaxes(data, companyId).filter((account) => !account.isPaid || isPaidInParts(account));
+  const byTax = groupBy(companyTaxPayments(data, companyId), taxKey);
+  return companyTaxes(data, companyId)
+    .filter((account) => !account.isPaid || isPaidInParts(account))
+    .map((account) => (account.isPaid ? dueWithNextPart(account, byTax) : account));
 });
+
+/** Whoever has begun in time to pay a tax in parts isn't late with the rest of it. */
+function dueWithNextPart(account: TaxAccount, payments: ReadonlyMap<string, TaxPayment[]>): TaxAccount {
+  const paidOn = new Set((payments.get(taxKey(account)) ?? []).map(({ date }) => date));
+  const dueDate = dayOfNextPart(account, [...paidOn].sort());
+  return dueDate === account.dueDate ? account : { ...account, dueDate, firstDueDate: account.dueDate };
+}
 
 /**
  * The taxes that an F24 form offers: those that companies have still to pay, and those of which nobody knows whether what
@@ -221,8 +233,8 @@ function accountOf(data: TaxSources, company: Company, asked: AskedTax, known: K
   const isClosed = status !== undefined && isFiscalDeadlineClosedStatus(status);
   const isDismissed =
     owed === undefined && isJudged(data, deadlineToJudge({ id: deadlineId, period, dueDate, pays: asked }));
-  const left =
-    isSaid || isClosed || isDismissed ? 0 : owed === undefined ? undefined : Math.max(0, roundMoney(owed - paid));
+  const isUnknown = owed === undefined || (debt.isToldByForms && owed === paid && isOnlyPart(data, company, asked));
+  const left = isSaid || isClosed || isDismissed ? 0 : isUnknown ? undefined : Math.max(0, roundMoney(owed - paid));
   return {
     companyId: company.id,
     deadlineId,
@@ -241,6 +253,14 @@ function accountOf(data: TaxSources, company: Company, asked: AskedTax, known: K
     isPaid: left === 0,
     accountCode,
   };
+}
+
+/** "Rata 1 di 3": the last form may say that more of its tax is to come. */
+function isOnlyPart(data: TaxSources, { id }: Company, asked: AskedTax): boolean {
+  const payments = companyTaxPayments(data, id).filter((one) => taxKey(one) === taxKey(asked));
+  const last = payments.toSorted(ascending(({ date }) => date)).at(-1);
+  const part = partSaid(asked, last && recordsById(data.cashLedgerDocuments).get(last.formId));
+  return part !== undefined && part.number < part.count;
 }
 
 /** What is left of each part: suppliers' withholdings are paid first, then those of wages, unless a row names INPS. */

@@ -287,7 +287,7 @@ test.each<[forms: [day: string, description?: string][], query: Partial<Query>, 
       ["2026-07-16", "IRES, rata 2 di 3"],
     ],
     {},
-    /^Solo le prime 2 rate\. /,
+    /^Solo le prime 2 rate\. .*, rate successive: non risulta versata, importo non noto, scadenza 20\/08\/2026/,
   ],
   [
     [

@@ -518,6 +518,24 @@ test("where nobody knows a debt it may be paid in parts, even in equal ones that
   }
 });
 
+test("whoever has begun in time to pay in parts is late with none before its day, and what a form says is to come stays asked for", () => {
+  vi.setSystemTime("2026-07-10T09:00:00Z");
+  const { form, archive } = client();
+  const paidOn = (paidAt: string, description: string) =>
+    archive.change(createF24, form([f24Row("ires-saldo 2026", 500)], { paidAt, description }));
+  const offered = () => listOpenTaxes(archive.data, partner, {}).find(({ tax }) => tax === "ires-saldo");
+  paidOn("2026-06-30", "IRES, rata 1 di 2");
+  expect(offered()).toMatchObject({ isPaid: false, paid: 500, left: undefined, dueDate: "2026-07-16" });
+  const deadline = companyDeadlines(archive.data, "alfa").find(
+    ({ pays, isReminder }) => pays?.tax === "ires-saldo" && !isReminder,
+  );
+  expect(deadline).toMatchObject({ dueDate: "2026-07-16", detail: expect.stringContaining("a rate") });
+  vi.setSystemTime("2026-07-20T09:00:00Z");
+  paidOn("2026-07-16", "IRES, rata 2 di 2");
+  // Perhaps there is more: that would be due in August.
+  expect(offered()).toMatchObject({ isPaid: true, paid: 1000, dueDate: "2026-08-20", firstDueDate: "2026-06-30" });
+});
+
 test("a late payment gets its F24 whatever the documents say, and names what they don't tell of", () => {
   const { archive, pay, left } = client();
   const late = {

@@ -265,7 +265,7 @@ export function inTime(rows: readonly Row[], query: Query): Row[] {
     // "Ever" is no period of a tax.
     time.by === "taxPeriod" && period.to
       ? ofTaxPeriod(dated, period, ask === "when" ? undefined : state)
-      : dated.filter((row) => isWithin(period, time.by === "due" ? (row.dueDate ?? wanted(row)) : row.date)),
+      : dated.filter((row) => daysIn(row, time.by).some((day) => isWithin(period, day))),
   );
   const timely = [...rows.filter((row) => timeless.has(row.rows)), ...new Set(found)];
   // "La rata di luglio dell'IRES" is a part of June's.
@@ -284,6 +284,12 @@ export function ofInstalment(rows: Row[], { only }: Query): Row[] {
     );
   const parts = rows.filter(isLast).flatMap((row) => row.payments ?? [row]);
   return parts.filter(({ instalment }) => instalment === only.instalment);
+}
+
+/** What is left of June's taxes is still one of them, though it is paid in parts. */
+function daysIn(row: Row, by: NonNullable<Query["time"]>["by"]): (string | undefined)[] {
+  if (by !== "due") return [row.date];
+  return row.rows === "taxes" ? [row.dueDate, row.date] : [row.dueDate ?? wanted(row)];
 }
 
 /** Work without a day is wanted now. */

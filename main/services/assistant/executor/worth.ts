@@ -17,21 +17,22 @@ const paidLateAs: [Kind, RavvedimentoTaxType][] = [
 ];
 
 /** What a tax that is late costs beyond itself, paid on a day or so many days late. */
-export function lateCostOf({ left = 0, dueDate = "", kind }: Row, payment: Pick<Query, "paidOn" | "daysLate">) {
+export function lateCostOf({ left = 0, date, dueDate = "", kind }: Row, payment: Pick<Query, "paidOn" | "daysLate">) {
   const { daysLate, paidOn = daysLate && dueDate ? addDaysIso(dueDate, daysLate) : todayUtc() } = payment;
   // Contributions have rules of their own.
   if (!exceeds(left, 0) || dueDate >= paidOn || kind.includes("inps"))
     return { penalty: 0, interest: 0, totalDue: left };
   const [, taxType = "imposte_dirette"] = paidLateAs.find(([one]) => kind.includes(one)) ?? [];
   const late = { taxAmount: left, dueDate, paymentDate: paidOn, taxType };
-  const extension = costOfExtension(late);
+  // The rest of what was begun in June may wait for it, too.
+  const extension = costOfExtension({ ...late, dueDate: date ?? dueDate });
   if (extension !== undefined) return { penalty: 0, interest: extension, totalDue: left + extension };
   return calculateRavvedimentoOperoso({ ...late, legalInterestRate: LAST_LEGAL_INTEREST_RATE });
 }
 
 /** By how many days it is late, or was paid late; below zero while there is time. */
 export function daysOf({ dueDate, paidDate, left = 0, payments = [] }: Row): number {
-  if (payments.length > 0) return Math.max(...payments.map(daysOf));
+  if (paidDate && payments.length > 0) return Math.max(...payments.map(daysOf));
   // For what is to be paid back no day was agreed.
   return dueDate && left >= 0 ? daysBetween(dueDate, paidDate ?? todayUtc()) : 0;
 }

@@ -1,6 +1,6 @@
 import { monthsApart } from "../../../../shared/dates";
+import { instalmentIn } from "../../taxes/instalments";
 import { incomeTaxes, type Query, type QueryFilter, times } from "../query";
-import { instalmentIn } from "../text";
 import { withoutArrears } from "./arrears";
 import { isMark, isTime } from "./names";
 import { documentMark } from "./numbers";

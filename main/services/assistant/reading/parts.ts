@@ -1,8 +1,8 @@
 import { todayUtc } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
+import { instalmentIn } from "../../taxes/instalments";
 import { spokenNumber } from "../claims";
 import { incomeTaxes, type Kind, type Query, type QueryFilter, type RowField, type RowKind, rowFields } from "../query";
-import { instalmentIn } from "../text";
 import { latePayment, ofItsDay, settled, stillOwed, toCome } from "./due";
 import type { Lexicon } from "./lexicon";
 import type { Guess, Guesses, Part } from "./net";

@@ -27,13 +27,13 @@ import {
 import { recordsById } from "../../../storage/remember";
 import { askedTax } from "../../taxes/asked-taxes";
 import { asksForPayment, comingCalendar } from "../../taxes/fiscal-calendar";
-import { daysOfParts } from "../../taxes/instalments";
+import { daysOfParts, partSaid } from "../../taxes/instalments";
 import { vatSoFar } from "../../taxes/periods";
 import { paidWithLast } from "../../taxes/small-amounts";
 import type { TaxPayment } from "../../taxes/tax-payments";
 import type { AiContext } from "../context";
 import type { Kind, Period, Row } from "../query";
-import { formatIsoDate, instalmentIn } from "../text";
+import { formatIsoDate } from "../text";
 import { invoicePayments } from "./documents";
 import { monthsPeriod, vatPeriodName } from "./months";
 import { standing } from "./standing";
@@ -140,22 +140,23 @@ export function unsentVat(invoices: readonly Invoice[], companyId: string, month
   );
 }
 
-/** A tax that is paid, with each payment by itself. Its form may say which part it was, and that more are to come. */
+/** A tax with each of its payments by itself. Its form may say which part it was, and that more are to come. */
 function withPayments(row: Row, account: TaxAccount, own: readonly TaxPayment[], { cashDocuments }: AiContext): Row {
   const forms = recordsById(cashDocuments);
   const byDay = [...groupBy(own, ({ date }) => date)].sort(ascending(([date]) => date));
   const paidOn = byDay.map(([date]) => date);
-  const days = daysOfParts(account, paidOn);
-  // The fixed contributions are taxes of their own.
-  const partIn = ({ formId }: TaxPayment) =>
-    (account.taxType !== "inps" && instalmentIn(forms.get(formId)?.description ?? "")) || [];
-  const parts = byDay.map(([, payments]) => payments.flatMap(partIn)[0]);
+  const tax = { ...account, dueDate: account.firstDueDate ?? account.dueDate };
+  const days = daysOfParts(tax, paidOn);
+  const parts = byDay.map(
+    ([, payments]) => payments.flatMap(({ formId }) => partSaid(tax, forms.get(formId)) ?? [])[0],
+  );
   const payments = byDay.map(([date, all], place): Row => {
     const total = sumMoney(all, ({ amount }) => amount);
     const part = parts[place];
     return {
       ...{ ...row, id: `${row.id} ${date}`, title: part ? `${row.title}, ${part.said}` : row.title },
-      ...{ date, dueDate: days[place], paidDate: date, net: total, total, paid: total, instalment: part?.number },
+      ...{ date, dueDate: days[place], paidDate: date, net: total, total, paid: total, left: 0, states: ["paid"] },
+      instalment: part?.number,
     };
   });
   const { number = 0, count = 0 } = parts.at(-1) ?? {};
@@ -260,7 +261,7 @@ const withheldIn = remembered((context: AiContext) =>
 );
 
 function taxRow(account: TaxAccount, company: Company, context: AiContext): Row {
-  const { companyId, deadlineId, deadlineType, tax, taxType, period, title, dueDate } = account;
+  const { companyId, deadlineId, deadlineType, tax, taxType, period, title, dueDate, firstDueDate } = account;
   const { owed = 0, left, paid, paidOn, isMinimum } = account;
   // People call them by the month in which they were withheld, the calendar by the one in which they are due.
   const isWithheld = tax === "ritenute";
@@ -276,7 +277,7 @@ function taxRow(account: TaxAccount, company: Company, context: AiContext): Row 
     companyId,
     matter: isWithheld ? [title, ...tradesWithheldFrom] : [title],
     kind: [...kindOf(account, company), "f24"],
-    date: dueDate,
+    date: firstDueDate ?? dueDate,
     dueDate,
     paidDate: left === 0 ? paidOn : undefined,
     taxPeriod: periodOf(month),
@@ -296,7 +297,7 @@ function taxRow(account: TaxAccount, company: Company, context: AiContext): Row 
     }),
   };
   const payments = (context.taxPayments.get(companyId) ?? []).filter((one) => taxKey(one) === taxKey(account));
-  return row.paidDate && !isWithheld ? withPayments(row, account, payments, context) : row;
+  return payments.length > 0 && !isWithheld ? withPayments(row, account, payments, context) : row;
 }
 
 /** What is withheld from suppliers, from wages, and owed to INPS on them is paid in one, but asked for by its own name. */
@@ -323,6 +324,16 @@ function withWagesApart(row: Row, { wages, period, paidOn }: TaxAccount): Row[] 
     ofWages("ritenute", "Ritenute", withheld),
     ofWages("inps", "Contributi INPS", contributions),
   ].filter(({ total }) => total > 0);
+}
+
+/** "Rata 1 di 3": that is paid, and of the rest nobody knows how much it is. */
+function withRestApart(row: Row, { dueDate, firstDueDate = dueDate, paidOn }: TaxAccount): Row[] {
+  if (row.left !== undefined || !row.paid) return [row];
+  const { payments: _, ...whole } = row;
+  return [
+    { ...row, dueDate: firstDueDate, paidDate: paidOn, left: 0, states: ["paid"] },
+    { ...whole, id: `${row.id}-resto`, title: `${row.title}, rate successive`, net: 0, total: 0, paid: 0 },
+  ];
 }
 
 export const dutyKinds: ReadonlySet<string> = new Set([
@@ -456,7 +467,7 @@ export function taxRows(context: AiContext, areInOne = false): Row[] {
       .filter(({ tax }) => tax !== "iva")
       .flatMap((account) => {
         const row = taxRow(account, companies.get(account.companyId)!, context);
-        return areInOne ? row : withWagesApart(row, account);
+        return areInOne ? row : withWagesApart(row, account).flatMap((one) => withRestApart(one, account));
       }),
     ...dutyRows(
       deadlines.filter(
