@@ -1,8 +1,8 @@
 import type { Kind, Query, RowKind } from "../main/services/assistant/query";
-import { type Before, featuresOf } from "../main/services/assistant/reading/features";
+import { type Before, featuresOf, labelsBefore } from "../main/services/assistant/reading/features";
 import type { Words } from "../main/services/assistant/reading/language";
 import { isTime } from "../main/services/assistant/reading/names";
-import type { Part } from "../main/services/assistant/reading/net";
+import type { Labels, Part } from "../main/services/assistant/reading/net";
 import { type Known, type Sentence, sentenceOf } from "../main/services/assistant/reading/sentence";
 import { thingsIn } from "../main/services/assistant/reading/things";
 import type { Company, Counterparty } from "../shared/contracts";
@@ -15,8 +15,6 @@ import type { Example } from "./train";
 //
 // "=" begins a conversation, ">" goes on from the line above, "+" from the last "=". "@studio" and "@azienda" say who asks
 // from there on: an accountant about all his clients, or somebody about his own company.
-
-type Labels = Partial<Record<Part, string>>;
 
 const counterparty = (kind: Counterparty["kind"], denominazione: string) =>
   ({ id: denominazione, kind, denominazione, companyId: "own" }) as Counterparty;
@@ -99,6 +97,7 @@ function after(labels: Labels, before: Before): Before {
   const [rows, state, value] = what!.split("/");
   const isSaid = (part: Part) => labels[part] !== undefined && labels[part] !== "none";
   const some = ["x"];
+  const [which, of] = first!.split(/[-+]/);
   const by = /^tax/.test(time!)
     ? "taxPeriod"
     : time === "standing"
@@ -112,7 +111,7 @@ function after(labels: Labels, before: Before): Before {
     value: value === "-" ? undefined : value,
     ask,
     per: per === "-" ? undefined : per,
-    first: first === "-" ? undefined : { which: first!.split("-")[0], of: "amount" },
+    first: first === "-" ? undefined : { which, of },
     ...(isSaid("bounds") && { atLeast: {} }),
     only: {
       ...(isSaid("party") && { party: some }),
@@ -156,7 +155,11 @@ export function examplesIn(text: string, language: Words, talks: Talks = { own: 
         // Whoever begins anew does so in the middle of a talk, too, whatever it was about.
         const other = sign === "=" && sentence.words.length > 1 && earlier[(examples.length * 7919) % earlier.length];
         for (const spoken of other ? [before, other] : [before])
-          examples.push({ features: featuresOf(sentence.words, one, spoken), labels: own });
+          examples.push({
+            features: featuresOf(sentence.words, one, spoken),
+            labels: own,
+            before: labelsBefore(spoken),
+          });
       }
     }
     last = after({ ...said, ...labels }, before);

@@ -1,11 +1,20 @@
-import { type Net, type Part, parts, sharesOf, sumOf, throughLayer } from "../main/services/assistant/reading/net";
+import {
+  type Labels,
+  type Net,
+  type Part,
+  parts,
+  sharesOf,
+  sumOf,
+  throughLayer,
+} from "../main/services/assistant/reading/net";
 
 // Teaches a net from examples, one after the other, in the same order every time.
 
 export interface Example {
   features: readonly string[];
   /** What is known of it: a part without a label teaches nothing. */
-  labels: Partial<Record<Part, string>>;
+  labels: Labels;
+  before: Labels;
 }
 
 const size = 96;
@@ -57,7 +66,7 @@ export function train(
   const ofRows = learnt(labels.what.length * size, 0.1);
   const choices = Object.fromEntries(
     parts.map((part) => {
-      const { length } = labels[part];
+      const length = labels[part].length + 1;
       return [part, { weights: learnt(length * 2 * size, 1 / Math.sqrt(2 * size)), bias: learnt(length, 0) }];
     }),
   ) as Record<Part, { weights: Learnt; bias: Learnt }>;
@@ -70,9 +79,11 @@ export function train(
     ) as Net["choices"],
   };
 
+  const placesOf = (own: Labels) => parts.map((part) => labels[part].indexOf(own[part]!));
   const lessons = examples.map((one) => ({
     places: one.features.flatMap((name) => features.get(name) ?? []),
-    right: parts.map((part) => (one.labels[part] === undefined ? -1 : labels[part].indexOf(one.labels[part]!))),
+    right: placesOf(one.labels),
+    before: placesOf(one.before),
   }));
   for (let round = 0; round < rounds; round++) {
     for (let last = lessons.length - 1; last > 0; last--) {
@@ -103,7 +114,7 @@ export function train(
       }
     };
     let missed = 0;
-    for (const { places, right } of lessons) {
+    for (const { places, right, before } of lessons) {
       const looked = places.filter(() => chance() >= leftOut);
       const sum = sumOf(net, looked);
       const ofSum = new Float32Array(size);
@@ -114,12 +125,16 @@ export function train(
         for (const part of chosen) {
           const label = right[parts.indexOf(part)]!;
           if (label < 0) continue;
-          const shares = sharesOf(net, part, inner);
-          if (part === "what" && shares[label]! < 0.5) missed++;
-          if (shares[label]! > 0.995) continue;
+          const last = before[parts.indexOf(part)]!;
+          const shares = sharesOf(net, part, inner, last >= 0);
+          // What was asked before may be said again or left as it was: both are right.
+          const stays = label === last ? labels[part].length : -1;
+          const all = shares[label]! + (shares[stays] ?? 0);
+          if (part === "what" && all < 0.5) missed++;
+          if (all > 0.995) continue;
           const { weights, bias: own } = choices[part];
           for (let other = 0; other < shares.length; other++) {
-            const slope = shares[other]! - (other === label ? 1 : 0);
+            const slope = shares[other]! - (other === label || other === stays ? shares[other]! / all : 0);
             if (Math.abs(slope) < 0.002) continue;
             learn(weights, other, inner, slope, ofInner);
             move(own, other, slope);

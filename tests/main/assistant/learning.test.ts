@@ -58,13 +58,21 @@ test("a net reads questions that it has never seen, and reads them alike from it
     { said: ["che iva metto", "iva su un libro", "che aliquota ha"], labels: { what: "text", text: "rates" } },
   ];
   const examples = lessons.flatMap(({ said, labels }) =>
-    [...said, ...said, ...said, ...said].map((text) => ({ features: text.split(" "), labels })),
+    [...said, ...said, ...said, ...said].map((text) => ({ features: text.split(" "), labels, before: {} })),
   );
-  const net = train(examples);
+  const goingOn = ["sales/open/-", "taxes/open/-"].flatMap((what) =>
+    ["e a maggio", "e a luglio", "e prima", "a marzo"].flatMap((text) => {
+      const one = { features: text.split(" "), labels: { what }, before: { what } };
+      return [one, one, one, one];
+    }),
+  );
+  const net = train([...examples, ...goingOn]);
   for (const one of [net, unpack(pack(net))]) {
-    const of = (text: string) => guess(one, text.split(" "));
+    const of = (text: string, before = {}) => guess(one, text.split(" "), before);
     expect(of("deve ancora").rows[0]!.label).toBe("sales/open/-");
     expect(of("quando versare").of("ask", "taxes/open/-")[0]!.label).toBe("when");
     expect(of("aliquota libro").of("text", "text")[0]!.label).toBe("rates");
+    // Nothing was ever asked so after a text.
+    for (const what of ["text", "sales/open/-"]) expect(of("e a marzo", { what }).rows[0]!.label).toBe(what);
   }
 });

@@ -1,4 +1,5 @@
 import type { Query } from "../query";
+import type { Labels } from "./net";
 
 // What is looked at in a question: its words, their order, and what was spoken of before. Whoever learns from examples and
 // whoever reads questions look at the same.
@@ -21,6 +22,20 @@ function stemOf(word: string): string {
 /** What each kind of rows is called in a net: "sales/open/-". */
 export function rowsOf({ rows, state, value }: Pick<Query, "rows" | "state" | "value">): string {
   return [rows.join("+"), state ?? "-", value ?? "-"].join("/");
+}
+
+/** What the question before was read as, where a part of it can be left as it was. */
+export function labelsBefore({ query, section }: Before): Labels {
+  if (section) return { what: "text" };
+  if (!query) return {};
+  const { ask, per = "-", first, only } = query;
+  return {
+    what: rowsOf(query),
+    ask: typeof ask === "string" ? ask : ask.map((one) => (one === "number" ? "numberOf" : one)).join("+"),
+    per,
+    first: first ? `${first.which}-${first.of}` : "-",
+    kind: only?.kind?.join("+") ?? "-",
+  };
 }
 
 function spokenOf({ query, section }: Before): { topic: string; whole: string; parts: string[] } {

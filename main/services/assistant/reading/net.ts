@@ -1,7 +1,8 @@
 import { descending } from "../../../../shared/lists";
 
 // A small net that has learnt from examples what questions ask for: each feature has a vector, their sum goes through one layer,
-// and every part of a query has its own choice of labels. Rows are chosen first; the other parts know them.
+// and every part of a query has its own choice of labels. Rows are chosen first; the other parts know them. What a question
+// leaves as it was asked before is a choice of its own: "e a maggio?" means the same after sales as after taxes.
 
 /** The parts of a query that are chosen, the rows first. */
 export const parts = [
@@ -29,8 +30,12 @@ export interface Net {
   layer: Float32Array;
   layerBias: Float32Array;
   ofRows: Float32Array;
+  /** Behind the labels of a part stands that it is left as it was. */
   choices: Record<Part, { weights: Float32Array; bias: Float32Array }>;
 }
+
+/** The labels of a question before. */
+export type Labels = Partial<Record<Part, string>>;
 
 export interface Guess {
   label: string;
@@ -75,9 +80,10 @@ export function throughLayer({ size, layer, layerBias, ofRows }: Net, sum: Float
   return both;
 }
 
-export function sharesOf({ choices }: Net, part: Part, inner: Float32Array): Float32Array {
+/** How likely each label of a part is, and last that the part is left as it was, where it can be. */
+export function sharesOf({ choices }: Net, part: Part, inner: Float32Array, canStay: boolean): Float32Array {
   const { weights, bias } = choices[part];
-  const shares = Float32Array.from(bias);
+  const shares = Float32Array.from(canStay ? bias : bias.subarray(0, -1));
   let highest = -Infinity;
   for (let label = 0; label < shares.length; label++) {
     shares[label]! += weighed(weights, label, inner);
@@ -89,15 +95,17 @@ export function sharesOf({ choices }: Net, part: Part, inner: Float32Array): Flo
   return shares;
 }
 
-export function guess(net: Net, found: readonly string[]): Guesses {
+export function guess(net: Net, found: readonly string[], before: Labels): Guesses {
   const sum = sumOf(
     net,
     found.flatMap((name) => net.features.get(name) ?? []),
   );
   const sorted = (part: Part, inner: Float32Array): Guess[] => {
-    const shares = sharesOf(net, part, inner);
-    return net.labels[part]
-      .map((label, at) => ({ label, sureness: shares[at]! }))
+    const labels = net.labels[part];
+    const canStay = labels.includes(before[part]!);
+    const shares = sharesOf(net, part, inner, canStay);
+    return labels
+      .map((label, at) => ({ label, sureness: shares[at]! + (label === before[part] ? shares.at(-1)! : 0) }))
       .sort(descending(({ sureness }) => sureness));
   };
   return {
@@ -140,7 +148,7 @@ export function unpack(file: Buffer): Net {
   const [bias, layer, layerBias, ofRows] = [size, size * size, size, labels.what.length * size].map(numbers);
   const choices = parts.map((part) => {
     const { length } = labels[part];
-    return [part, { weights: numbers(length * 2 * size), bias: numbers(length) }];
+    return [part, { weights: numbers((length + 1) * 2 * size), bias: numbers(length + 1) }];
   });
   return {
     ...head,

@@ -5,7 +5,7 @@ import { askedAgain, isOfTrade, ofAll, ofAnybody, oneBefore, ownWords } from "./
 import { countingArrears } from "./arrears";
 import { type Asked, type AskedQuery, type Exchange, offersOf } from "./asked";
 import { isMoving } from "./due";
-import { featuresOf, rowsOf } from "./features";
+import { featuresOf, labelsBefore, rowsOf } from "./features";
 import { anotherSide } from "./going-on";
 import { type Language, notInData } from "./language";
 import { type Guess, type Guesses, guess } from "./net";
@@ -110,7 +110,7 @@ function readWhole(question: string, spoken: Spoken, known: Known, language: Lan
   if (chosen) return { asked: chosen, text: spoken.text };
   const other = anotherSide(sentence, spoken, isFirm(known));
   if (other) return { asked: { is: "query", query: other }, text };
-  const guesses = guess(language.net, featuresOf(sentence.words, isFirm(known), spoken));
+  const guesses = guess(language.net, featuresOf(sentence.words, isFirm(known), spoken), labelsBefore(spoken));
   const asked = askedBy(sentence, guesses, spoken, known, language);
   return { asked: ofTrust(question, sentence, asked, spoken, known) ?? asked, text };
 }
