@@ -259,6 +259,8 @@ test.each([
   ["ho pagato l'iva di maggio, giusto?", undefined],
   ["perché l'iva di giugno mi sembra alta?", undefined],
   ["l'iva al 22 sui lavori in casa è giusta?", undefined],
+  ["il comune mi paga solo l'imponibile e tiene l'iva, è giusto?", undefined],
+  ["la mia partita iva è giusta?", undefined],
   ["mi pare che Rossi non abbia pagato le spese di marzo", undefined],
 ])("%s doubts a figure: %s", (question, figure) => {
   expect(figureDoubted(question)).toBe(figure);

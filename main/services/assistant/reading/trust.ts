@@ -24,9 +24,11 @@ const rightOrNot =
   "(?:corrett|giust|affidabil|attendibil|sbagliat|esatt|errat|quadra|torna(?:no)?\\b|ver[oiae]\\b)\\w*";
 /** What to do about it, and whether it may be, is told by a text. */
 const ofRemedy =
-  "(?!.*\\b(?:come|poss\\w+|puo|fa|faccio|succede|grave|problem\\w*|tolgo|levo|togli\\w+|elimin\\w+|ritir\\w+)\\b)";
-const notPaid = "(?!.*\\b(?:pag|bonific)\\w+)";
+  "(?!.*\\b(?:come|puo|si fa|faccio|succede|grave|levo|(?:poss|problem|tol[gt]|togl|elimin|ritir)\\w+)\\b)";
 const twice = "(?:due volte|duplicat[aeio]|doppi(?:a|e|one|oni))";
+const bills = "(?:fattur|bollett|parcell|stess|caric|registr|inser|doppion|doppie)";
+const looking =
+  "(?:controll|verific|guard|altr|(?:ved[io]|trov[io]|ci sono|non e che|paura)\\b|(?:c e|ha|hanno|risultano) (?:\\w+ )?doppi(?:one|oni|e)\\b)";
 /** Whoever says so wants the data checked, whatever else may be understood. */
 const toBeChecked = [
   // "I dati di Rossi sono corretti?", "i conti tornano?"
@@ -45,11 +47,9 @@ const toBeChecked = [
   `^${ofRemedy}(?=.*\\b(?:buc(?:o|hi)|salt[oi])\\b).*\\bnumer(?:i|azione)\\b`,
   // "C'è qualcosa che non quadra?"
   "\\b(?:c e|ved[io]|trov[io]|risulta) (?:qualcosa|qualche cosa|altro|niente|nulla) che non (?:mi |ti )?(?:quadra|torna)\\b",
-  // "Mi sa che ho caricato due volte la stessa fattura, controlli?" Whether one was paid twice is another matter.
-  `^${ofRemedy}${notPaid}(?=.*\\b(?:fattur|bollett|parcell|stess|caric|registr|inser)\\w+)(?=.*\\b(?:controll|verific|guard)\\w+|.*\\b(?:non e che|paura)\\b).*\\b${twice}\\b`,
-  // "Gli altri clienti hanno doppioni?", "altre doppie ne vedi?", but not "ho una fattura doppia"
-  `^${ofRemedy}${notPaid}.*\\b(?:c e|ci sono|ho|ha|hanno|abbiamo|ved[io]|trov[io]|risultano) (?:(?:altr|fattur|qualch|acquist)\\w+ ){0,3}(?:doppion[ei]|doppi[ae])\\b`,
-  `^(?:e |ma |di )*(?:altr[ei]|fatture) (?:fatture )?(?:doppion[ei]|doppi[ae])\\b(?! (?:come|che))`,
+  // "Mi sa che ho caricato due volte la stessa fattura, controlli?", "gli altri hanno doppioni?", but neither "ho una
+  // fattura doppia" nor "ho pagato due volte la bolletta?"
+  `^${ofRemedy}(?!.*\\b(?:pag|bonific))(?=.*\\b${bills})(?=.*\\b${looking}).*\\b${twice}\\b`,
 ].map((form) => new RegExp(form));
 const isOfFigures = new RegExp(`\\b${figuresSaid}\\b`);
 const isOfTruth = new RegExp(`\\b(?:${rightOrNot}|error\\w*)\\b`);
@@ -69,19 +69,24 @@ const isOfThatFigure =
   /^(?!.*\b(?:qual[ei]?|quant\w+|come|dove|chi|perche|quando)\b)(?=.*\b(?:cifra|totale|importo|numero|somma|risultato|calcolo|conto)\b(?! d\w* )).*\b(?:giust|buon|ver[oa]\b|esatt|corrett|affidabil|attendibil|sbagliat|sicur|fid)\w*/;
 
 const strange = "(?:stran|alt|bass|tropp|poc|tant|sbagliat|eccessiv|esagerat|sballat)\\w+";
-/** What says no more than that a figure may be wrong: "sei sicuro che", "mi pare strana", "torna?", "è giusta?" */
+/** What says no more than that a figure may be wrong. */
 const doubts = [
+  // "Sei sicuro che l'IVA di giugno sia 1.430?"
   "^(?:ma |e |quindi )*(?:ne )?sei (?:proprio |davvero )?(?:sicur|cert)[oa] (?:che |di |del)",
+  // "Mi sono segnata 1.844 euro di IVA a maggio"
   "^(?:io )?m[ie] (?:sono|ero) segnat[oa] ",
-  `[,;]? (?:non )?(?:[mtv]i )?(?:pare|paiono|sembra(?:no)?) (?:un po['’]? |molto |troppo )?${strange}(?![\\p{L}]).*$`,
+  // "L'IVA di aprile mi pare un po' strana"
+  `[,;]? (?:non )?(?:[mtv]i )?(?:pare|paiono|sembra(?:no)?) (?:un po['’]? |molto |troppo )?${strange}(?!\\p{L}).*$`,
+  // "Non mi torna", "quadra?"
   "[,;]? (?:non )?(?:[mtvc]i )?(?:torna|quadra)(?:no)?\\W*$",
-  ",? (?:è|e'|sia|sono|siano) (?:giust|corrett|esatt|sbagliat)[oaie]\\W*$",
+  // "L'IVA di giugno è giusta?"
+  "(?<!,) (?:è|e'|sia|sono|siano) (?:giust|corrett|esatt|sbagliat)[oaie]\\W*$",
 ].map((said) => new RegExp(said, "iu"));
-/** "A maggio ho fatto 9.000 euro, giusto?" Without an amount that only asks for yes or no. */
-const askingBack = /,? (?:giusto|vero|corretto|esatto)\W*$/i;
-/** Neither a rate, a code or a paper, nor what is asked by itself: "perché l'IVA di marzo mi sembra alta?" */
+/** "A maggio ho fatto 9.000 euro, è giusto?" Without an amount that only asks for yes or no. */
+const askingBack = /,? (?:(?:è|e') )?(?:giust|ver|corrett|esatt)[oa]\W*$/i;
+/** Neither a rate, a code or a paper, nor what isn't there or is asked by itself: "perché l'IVA mi sembra alta?" */
 const figureNamed =
-  /^(?!.*\b(?:aliquot\w+|al? (?:4|5|10|22)|codice|fattura|qua(?:nd|nt|l)\w*|come|perche|dove|chi|cosa)\b).*\b(?:iva|ritenut[ae]|inps|tasse|fatturato|vendite|ricavi|incass[oi]|spese|costi|acquisti|utile)\b/;
+  /^(?!.*\b(?:aliquot\w+|al? (?:4|5|10|22)|codice|fattura|partita|senza|non|se|qua(?:nd|nt|l)\w*|come|perche|dove|chi|cosa)\b).*\b(?:iva|ritenut[ae]|inps|tasse|fatturato|vendite|ricavi|incass[oi]|spese|costi|acquisti|utile)\b/;
 
 /** "Sei sicuro che l'IVA di giugno sia giusta?" is asked of that figure: the question for it alone. */
 export function figureDoubted(question: string): string | undefined {
@@ -92,12 +97,7 @@ export function figureDoubted(question: string): string | undefined {
 }
 
 /** "1.844 euro di IVA a maggio, torna?" Whoever names an amount means the time that has it. */
-export function asDoubted(
-  asked: AskedQuery,
-  doubted: number[],
-  due: Sentence["due"],
-  { hasNothing }: Known,
-): AskedQuery {
+export function asDoubted(asked: AskedQuery, doubted: number[], { due }: Sentence, { hasNothing }: Known): AskedQuery {
   const { query } = asked;
   const ofDue: Query[] = query.time && due ? [{ ...query, time: { periods: periodsOf(due), by: "due" } }] : [];
   const isOfAmount = (one: Query) =>
@@ -119,13 +119,6 @@ function doubtIn(question: string, sentence: Sentence, asked: Asked, { asked: to
   return { ...told, doubted, doubt: asked.doubt ?? told.doubt };
 }
 
-const isAgainOf = (asked: Asked, { section }: Spoken) => asked.is === "section" && asked.section === section;
-
-/** "Quale delle due levo?", "quanta IVA in più ho scaricato?" */
-const ofWithdrawal =
-  /\b(?:lev|tol[gt]|togl|elimin|cancell|ritir|butt)\w+|^(?=.*\biva\b).*\b(?:in piu\b|scaric|detra|cambi|sball|sbagli)/;
-const ofImportedTwice = "fatture/Fattura ricevuta importata due volte o per errore";
-
 const ofDoubles = new RegExp(`\\b${twice}\\b`);
 const ofFirst =
   /\bda (?:dove|cosa|che cosa|quale) (?:\w+ )?(?:cominc|iniz|part)\w+|\b(?:cosa|quale) .*\bper prim[ao]\b/;
@@ -133,6 +126,7 @@ const ofFirst =
 /** What a check is asked for; after one for doubles, "nel Tralcio ce ne sono?" is asked of doubles. */
 function checkIn({ plain, past }: Sentence, { asked: told, named, listed }: Spoken): Check {
   const before = told?.is === "section" ? told.check : undefined;
+  if (before && ofFirst.test(plain)) return { ...before, isOfFirst: true };
   if (ofDoubles.test(plain) || (before?.isOfDoubles && !isOfFigures.test(plain) && !isOfTruth.test(plain))) {
     const isOfOthers = /\baltr[aeio]\b(?! (?:client|aziend|ditt))/.test(plain);
     return {
@@ -145,10 +139,12 @@ function checkIn({ plain, past }: Sentence, { asked: told, named, listed }: Spok
   return isShort ? { period: past.period } : {};
 }
 
-/** "E gli altri clienti?" are all but the one that was spoken of. */
-function othersIn({ plain }: Sentence, { company }: Spoken, { companies }: Known): string[] | undefined {
-  const isOfOthers = company && /\b(?:gli|le) altr[ie]\b|\baltr[ie] (?:client|aziend|ditt)/.test(plain);
-  return isOfOthers ? companies.flatMap(({ id }) => (company.includes(id) ? [] : id)) : undefined;
+/** Whose data are checked; "e gli altri clienti?" are all but the one that was spoken of. */
+function checkedIn({ companies, plain }: Sentence, { company, section }: Spoken, known: Known): string[] | undefined {
+  if (companies.length > 0) return companies.map(({ id }) => id);
+  if (!company || section !== ofFigures) return undefined;
+  const isOfOthers = /\b(?:gli|le) altr[ie]\b|\baltr[ie] (?:client|aziend|ditt)/.test(plain);
+  return isOfOthers ? known.companies.flatMap(({ id }) => (company.includes(id) ? [] : id)) : company;
 }
 
 /** "Sei sicuro?", "i numeri di Rossi sono affidabili?" - "e quelli di Bianchi?" */
@@ -159,31 +155,18 @@ export function ofTrust(
   spoken: Spoken,
   known: Known,
 ): Asked | undefined {
-  const { companies, words, plain } = sentence;
-  const isOfOther = words.some((word) => isTime(word) || isMark(word));
+  const isOfOther = sentence.words.some((word) => isTime(word) || isMark(word));
   const doubted = isOfOther ? undefined : doubtIn(question, sentence, asked, spoken);
   if (doubted) return doubted;
-  const isOn = spoken.section === ofFigures;
-  const before = spoken.asked?.is === "section" ? spoken.asked.check : undefined;
-  const isOfDoubles = before?.isOfDoubles || (spoken.section === ofImportedTwice && !isAgainOf(asked, spoken));
-  if (isOfDoubles && companies.length === 0 && ofWithdrawal.test(plain))
-    return { is: "section", section: ofImportedTwice, about: spoken.company && { company: spoken.company } };
-  const isOfAnswer = asked.is === "section" && asked.section === ofAnswers;
-  const isRead = asked.is === "section" && asked.section === ofFigures && !asksWhence(question);
-  const others = isOn ? othersIn(sentence, spoken, known) : undefined;
-  const isOfFirst = isOn && ofFirst.test(plain);
-  const isAgain = isOn && (companies.length > 0 || others ? ownWords(sentence).length === 0 : isOfAnswer);
-  const isOnDoubles = isRead && isOn && (before?.isOfDoubles || ofDoubles.test(plain));
-  const isSure = isAgain || isOfFirst || isOnDoubles || asksForCheck(question, isUnderstood(asked));
-  if (!isSure && !isRead) return undefined;
-  const company =
-    companies.length > 0 ? companies.map(({ id }) => id) : (others ?? (isOn ? spoken.company : undefined));
-  const check: Check = isOfFirst ? { ...before, isOfFirst } : checkIn(sentence, spoken);
-  const { doubt, isGuess } = !isSure && isRead ? asked : {};
+  const isOf = (section: string) => asked.is === "section" && asked.section === section;
+  const isAgain =
+    spoken.section === ofFigures && (sentence.companies.length > 0 ? ownWords(sentence).length === 0 : isOf(ofAnswers));
+  const isSure = isAgain || asksForCheck(question, isUnderstood(asked));
+  if (!isSure && (!isOf(ofFigures) || asksWhence(question))) return undefined;
+  const company = checkedIn(sentence, spoken, known);
   return {
-    ...{ is: "section", section: ofFigures, check },
+    ...{ is: "section", section: ofFigures, check: checkIn(sentence, spoken) },
     ...(company && { about: { company } }),
-    ...(doubt && { doubt }),
-    ...(isGuess && { isGuess }),
+    ...(!isSure && asked.is === "section" && { doubt: asked.doubt, isGuess: asked.isGuess }),
   };
 }

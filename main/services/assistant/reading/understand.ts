@@ -62,8 +62,8 @@ function readIn(question: string, spoken: Spoken, known: Known, language: Langua
   const figure = figureDoubted(question);
   const read = figure && readIn(figure, spoken, known, language);
   if (read && read.asked.is === "query") {
-    const [whole, { due }] = [question, figure].map((one) => sentenceOf(one, known, language)) as [Sentence, Sentence];
-    return { ...read, asked: asDoubted(read.asked, amountsIn(whole), due, known) };
+    const amounts = amountsIn(sentenceOf(question, known, language));
+    return { ...read, asked: asDoubted(read.asked, amounts, sentenceOf(figure, known, language), known) };
   }
   const said = waysIn(question);
   const { ways } = said;
