@@ -1,6 +1,5 @@
 import { monthsApart } from "../../../../shared/dates";
-import { instalmentIn } from "../../taxes/instalments";
-import { incomeTaxes, type Query, type QueryFilter, times } from "../query";
+import { type Query, type QueryFilter, times } from "../query";
 import { withoutArrears } from "./arrears";
 import { isMark, isTime } from "./names";
 import { documentMark } from "./numbers";
@@ -26,14 +25,14 @@ export function ownWords({ words }: Sentence): string[] {
 }
 
 /** "E con le rose?" - "vabbè, dimmi almeno il totale di giugno": what was asked, without what couldn't be told apart. */
-function isOfWhole({ words }: Sentence, { asked }: Spoken): boolean {
+function isOfWhole(sentence: Sentence, { asked }: Spoken): boolean {
   const isUntold = asked?.is === "query" && asked.untold !== undefined;
-  return isUntold && words.some((word) => all.test(word)) && words.every((word) => isTime(word) || whole.test(word));
+  const said = ownWords(sentence).filter((word) => !inPassing.test(word));
+  return isUntold && said.length > 0 && said.every((word) => whole.test(word));
 }
 
-const all = /^(?:tutt[oi]|totale|complessivo|insieme)$/;
-const whole =
-  /^(?:tutt[oi]|totale|complessivo|insieme|dimmi|dammi|fammi|almeno|solo|allora|e|ma|ok|va|bene|quanto|in|il|l|di|del|dell|ad?|nel)$/;
+const whole = /^(?:tutt[oi]|totale|complessivo|insieme)$/;
+const inPassing = /^(?:ok|va|bene|d[ai]mmi|fammi|almeno|quanto)$/;
 
 /** "Con gli arretrati?", "senza contare lo scaduto?" */
 function isOfArrears({ words }: Sentence): boolean {
@@ -44,23 +43,11 @@ function isOfArrears({ words }: Sentence): boolean {
 /** "Quanto ha venduto Giulia?" - "e Marco?", "e ai turisti di passaggio?" Nobody knows any of them. */
 function isOfStranger(sentence: Sentence, { only }: Query): boolean {
   const { capitals, sold, bought, workers, plain } = sentence;
-  const unknown = toOthers.test(plain) ? unknownWords(sentence).map(({ word }) => word) : [];
+  const people = /^e (?:a|co|da)(?:i|gli|lle) /.test(plain) ? unknownWords(sentence).map(({ word }) => word) : [];
   const isStranger = (word: string) =>
-    (capitals.has(word) || unknown.includes(word)) && !sold.has(word) && !bought.has(word) && !workers.includes(word);
+    (capitals.has(word) || people.includes(word)) && !sold.has(word) && !bought.has(word) && !workers.includes(word);
   const others = ownWords(sentence);
   return !only?.matter && others.length > 0 && others.every(isStranger);
-}
-
-const toOthers = /^e (?:ai|agli|alle|coi|cogli|colle|dai|dagli|dalle) \w+(?: d\w{0,4} \w+)?$/;
-
-/** "La seconda rata IRES è versata?" - "e la terza?" */
-function instalmentNamed(sentence: Sentence, query: Query | undefined): number | undefined {
-  const [place = "", ...more] = ownWords(sentence);
-  const isOfPaid = query?.rows.join() === "taxes" && query.state === "paid";
-  const isOfIncome = query?.only?.kind?.every((kind) => incomeTaxes.includes(kind)) ?? true;
-  return isOfPaid && isOfIncome && more.every((word) => word === "rata")
-    ? instalmentIn(`${place} rata`)?.number
-    : undefined;
 }
 
 /** Whether a question names nothing but another time, somebody else or another thing. */
@@ -69,7 +56,6 @@ export function asksAgain(sentence: Sentence, spoken: Spoken, things: readonly s
   if (!query || section) return false;
   if (isOfWhole(sentence, spoken) || (isOfTrade(query) && isOfStranger(sentence, query))) return true;
   const others = ownWords(sentence);
-  if (instalmentNamed(sentence, query)) return true;
   if (others.length === 0) return isOfArrears(sentence) || sentence.words.some((word) => isTime(word) || isMark(word));
   const [thing, ...more] = thingsIn(sentence, things);
   return query.only?.matter !== undefined && more.length === 0 && thing?.[0] === others.join(" ");
@@ -95,8 +81,6 @@ export function askedAgain(sentence: Sentence, found: Query, spoken: Spoken): Qu
   const isOfDocument = documents.length > 0 && ownWords(sentence).every((word) => word === documentMark);
   if (isOfDocument && query?.only?.document && !section && !past && document)
     return { ...query, only: { ...(query.only.company && { company: query.only.company }), document } };
-  const instalment = instalmentNamed(sentence, query);
-  if (query && !section && instalment) return { ...query, only: { ...query.only, instalment } };
   const [isOfTime, isNamed] = [words.some(isTime), words.some(isMark)];
   if (query && !section && isOfTrade(query) && isOfStranger(sentence, query)) return ofAnybody(query);
   const isWhole = isOfWhole(sentence, spoken);

@@ -22,10 +22,6 @@ const ofOthers = new RegExp(`\\bchi altr[oi]\\b|${except}x(?:cliente|fornitore)\
 /** "Quindi nessuno mi deve niente?" is asked of all, whoever was spoken of. */
 const anybody = /\b(?:nessuno|qualcuno|qualcun altro|chiunque)\b/;
 
-/** "Ma con l'IVA è in pari?" is asked of the client who was spoken of. */
-const ofHim =
-  /^(?!.*\b(?:chi|qual\w*|nessuno|ognuno|tutt[oi])\b)(?=.*\bco(?:n|l|i|lle)\b).*\b(?:e|sta) (?:in (?:pari|regola|ritardo|arretrato)|a posto|indietro|mess[oa])\b/;
-
 /** Whose these are is asked of the clients of a firm: they have no customers of their own. */
 export const ofClients: ReadonlySet<RowKind> = new Set(["taxes", "requests", "work", "companies", "money"] as const);
 
@@ -127,8 +123,6 @@ export function choicesFor(
   /** Who is named is meant, and nobody who was spoken of before. */
   const named = (part: "party" | "company" | "document") => {
     const isOpen = isOfAnybody && (part === "party" || (part === "company" && isOfClients));
-    const isOfSpoken = part === "company" && !values.company.said && spoken.query?.only?.company?.length === 1;
-    if (isOfSpoken && ofHim.test(sentence.plain)) return [{ label: "spoken", sureness: 1 }];
     const all = among(part, isOpen ? { said: values[part].said } : values[part]);
     if (!values[part].said) return all;
     return all.filter(({ label }) => label === (isExcept && part === "party" ? "none" : "said"));
@@ -287,7 +281,7 @@ function amongThings(query: Query, { plain, words, parties }: Sentence, asked: r
 /** "La seconda rata IRES", and then "la terza quanto era?" That of an advance is a tax of its own, INPS has others. */
 function instalmentAsked({ plain }: Sentence, { query }: Spoken, kinds = query?.only?.kind ?? []): number | undefined {
   const isAgain = query?.rows.join() === "taxes" && query.state === "paid";
-  const said = isAgain ? plain.replace(/\bla \w+a(?= (?:di )?quant|$)/, "$& rata") : plain;
+  const said = isAgain ? plain.replace(/\bla \w+a\b(?! rata)/, "$& rata") : plain;
   const isOfIncome = kinds.every((kind) => incomeTaxes.includes(kind)) && !/\baccont/.test(plain);
   return isOfIncome ? instalmentIn(said)?.number : undefined;
 }

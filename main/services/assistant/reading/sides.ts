@@ -15,16 +15,13 @@ const sides: [said: RegExp, rows: RegExp][] = [
   [/^(?!.*\bnon\b).*\bchi (?:l )?(?:ha|hanno) (?:gia )?(?:pagat|versat)[oaie]\b/, /^(?!\S*\/(?:open|late))/],
   // "Quanto devo?"
   [/\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi))*$/, /^(?!sales|collections)/],
-  // "Quanto devo a Vetri Nord?", "devo ancora pagare Vetri Nord?", "sono in debito con loro?", "siamo indietro a pagare
-  // qualcuno?", but not "chi è in debito con noi?"
+  // "Quanto devo a Vetri Nord?", "devo ancora pagare Vetri Nord?", "sono in debito con loro?", but not "chi è in debito con noi?"
   [
-    /\b(?:devo|dobbiamo)(?: ancora)?(?: (?:soldi|qualcosa|niente|nulla|pagare))?(?: (?:ad?|al|all[ao]?|agli))? x(?:cliente|fornitore)\b|^(?!.*\b(?:chi|clienti)\b).*\b(?:sono|siamo) (?:in debito con|(?:indietro|in ritardo) (?:a|nel) pagare)\b/,
+    /\b(?:devo|dobbiamo)(?: ancora)?(?: (?:soldi|qualcosa|niente|nulla|pagare))?(?: (?:ad?|al|all[ao]?|agli))? x(?:cliente|fornitore)\b|^(?!.*\b(?:chi|clienti)\b).*\b(?:sono|siamo) in debito con\b/,
     /^(?!sales|collections)/,
   ],
   // "Quanto devo in tutto?"
   [/\b(?:devo|dobbiamo)(?: ancora)? (?:in )?(?:tutto|totale)$/, /^purchases\+taxes\//],
-  // "Quanto ha preso Tosi a giugno?" has come in, but "quanto ha preso l'architetto da Tosi?" hasn't.
-  [/\bquanto ha preso (?:(?:il|la|l) )?xazienda(?: (?:ad?|in|x\w+))*$/, /^(?!purchases|taxes|payments)/],
   // "E quanto devo avere?"
   [
     /\b(?:devo|dobbiamo)(?: ancora)? (?:avere|prendere|incassare|ricevere|riscuotere)\b(?! in banca)/,
@@ -61,8 +58,6 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /\bquant[oaie] (?:\w{4,} )?(?:ho|abbiamo) (?:gia |mai )?(?:incassat|vendut|fatturat|spes|comprat|guadagnat)[oaie]\b/,
     /\//,
   ],
-  // "E con lo Stato?" is asked of taxes, whoever else was spoken of.
-  [/^(?:(?:e|ma|invece) )*(?:con|verso|col)(?: (?:lo|il|l))? (?:stato|fisco|erario)(?: invece)?$/, /^taxes\//],
   // "Vendite senza IVA": whatever is meant, it isn't how much VAT there is.
   [/\b(?:vendit|fattur|acquist)\w+(?: \w+){0,3} senza (?:l )?iva\b/, /^(?!\S*\/vat$)/],
   // "Se mi pagano tutti quelli in ritardo quanto incasso?" is asked of these alone, and not of what would be in the bank.
