@@ -75,17 +75,16 @@ const small =
 /** "E nel 2025?", "e Bianchi?" Who names nothing but another time or somebody else asks the same again. */
 export function askedAgain(sentence: Sentence, found: Query, spoken: Spoken): Query | undefined {
   const { query, section } = spoken;
+  if (!query || section) return undefined;
   const { words, past, due, documents } = sentence;
   const { time, only: { document } = {} } = found;
   // "La 11 è registrata?" - "e la 10?"
   const isOfDocument = documents.length > 0 && ownWords(sentence).every((word) => word === documentMark);
-  if (isOfDocument && query?.only?.document && !section && !past && document)
+  if (isOfDocument && query.only?.document && !past && document)
     return { ...query, only: { ...(query.only.company && { company: query.only.company }), document } };
-  const [isOfTime, isNamed] = [words.some(isTime), words.some(isMark)];
-  if (query && !section && isOfTrade(query) && isOfStranger(sentence, query)) return ofAnybody(query);
-  const isWhole = isOfWhole(sentence, spoken);
-  if ((ownWords(sentence).length > 0 && !isWhole) || !query || section || query.only?.document || past?.comparedWith)
-    return undefined;
+  if (isOfTrade(query) && isOfStranger(sentence, query)) return ofAnybody(query);
+  const [isOfTime, isNamed, isWhole] = [words.some(isTime), words.some(isMark), isOfWhole(sentence, spoken)];
+  if ((ownWords(sentence).length > 0 && !isWhole) || query.only?.document || past?.comparedWith) return undefined;
   const only = isNamed ? ofOther(sentence, query) : query.only;
   if (isNamed && !only) return undefined;
   if (!isOfTime) return isNamed || isWhole || isOfArrears(sentence) ? { ...query, ...(only && { only }) } : undefined;

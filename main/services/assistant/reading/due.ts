@@ -85,9 +85,11 @@ const isRunning = ({ from, to }: Period) =>
 
 const isAMonth = ({ from, to }: Period) => from !== "" && from.slice(0, 7) === to.slice(0, 7);
 
+const fee = "(?:parcell|fattur|compens|notul)\\w+";
 /** "La parcella pagata a marzo", "ho pagato l'avvocato a marzo": what is withheld then is March's own, due in April. */
-const paidFee =
-  /\b(?:parcell|fattur|compens|notul)\w+(?: (?!l\b|e\b)\w+){0,4} pagat\w\b|\bpagat\w (?:xfornitore|(?:l|il|la|lo|al|all|alla) (?!ritenut|trattenut|tass|f24|x(?!fornitore))\w)/;
+const paidFee = new RegExp(
+  `\\b${fee}(?: (?!l |e )\\w+){0,4} pagat\\w\\b|\\bpagat\\w (?:(?:a|l|il|la|lo|all?|alla) )?(?:xfornitore|${fee})\\b`,
+);
 
 /** A time that goes with the others: one month is no ranking of months, and what is held against another has its own. */
 export function settled(

@@ -1,5 +1,5 @@
 import { type Query, type RowKind, type RowState, times } from "../query";
-import { isTime } from "./names";
+import { ownWords } from "./again";
 import { ofClients } from "./parts";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
@@ -90,15 +90,9 @@ const inTimeThen: Rule = (said, { rows, only, time }) => {
  * "Quanta IVA devo pagare il 16?" - "e ad aprile quant'era?" is the one of April, whether it is paid or not. "L'acconto l'ha
  * versato?" - "e quello di Rossi di quanto era?" is his advance.
  */
-const taxThen: Rule = (_, { rows, only, time }, __, { sentence: { plain, past, words, companies } }) => {
-  const isAsked =
-    /\bquanto? (?:era|erano|fu|e stat[oa])\b/.test(plain) &&
-    words.every(
-      (word) =>
-        isTime(word) ||
-        word === "xazienda" ||
-        /^(?:e|ma|ad?|dell?|di|nel|il|la?|per|quell[oa]|quanto?|era|erano|fu|stat[oa]|invece)$/.test(word),
-    );
+const taxThen: Rule = (_, { rows, only, time }, __, { sentence }) => {
+  const { past, companies, parties } = sentence;
+  const isAsked = /^quanto? (?:era|erano|fu|stat[oa])$/.test(ownWords(sentence).join(" ")) && parties.length === 0;
   if (!isAsked || rows.join() !== "taxes" || !(past || companies.length > 0)) return undefined;
   const whose = companies.length > 0 && { company: companies.map(({ id }) => id) };
   const when = past ? { periods: periodsOf(past), by: "taxPeriod" as const } : time;
@@ -120,8 +114,15 @@ const restOfAdvance: Rule = (said, { rows, only }, { named }, { sentence: { plai
 };
 
 const rules: readonly Rule[] = [
-  ...[leftOncePaid, otherEnd, whoseAreThey, daysOfAll, inAYear],
-  ...[delayOf, inTimeThen, taxThen, restOfAdvance],
+  leftOncePaid,
+  otherEnd,
+  whoseAreThey,
+  daysOfAll,
+  inAYear,
+  delayOf,
+  inTimeThen,
+  taxThen,
+  restOfAdvance,
 ];
 
 /** What is asked for, where the words alone don't say it and what was told does. */

@@ -61,8 +61,12 @@ const shortBefore = /\b(di|d[ae]\w*|d|ad?|al\w*|in|nel\w*|per|entro)(?: il| l)? 
 export function readTime(said: string, direction: Direction, before?: AskedPeriod): { time?: AskedTime; rest: string } {
   const text = said.replace(/\bprima d\w+ (?=fine\b)/, "entro ");
   const moment: Moment = {
-    ...{ direction, before, today: todayUtc() },
-    ...{ isCompared: compares.test(text), isRunning: runs.test(text), isOver: isOver(text) },
+    direction,
+    before,
+    isCompared: compares.test(text),
+    isRunning: runs.test(text),
+    isOver: isOver(text),
+    today: todayUtc(),
   };
   const named = mentionsIn(text, moment);
   // "A novembre chi versa l'IVA del trimestre?" Beside another time that is only how often it is paid.

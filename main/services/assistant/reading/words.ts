@@ -31,8 +31,7 @@ const short: [short: RegExp, whole: string][] = [
   [/(?<!\bin )\banticip[oi](?=.* iva\b)/g, "acconto"],
   // "Quanto avevo anticipato di IVA?", "quanto devo anticipare d'IVA?", but "ho anticipato l'IVA" says whoever hasn't been
   // paid by his customer.
-  [/\banticipa(to|re)(?: un po| qualcosa)?(?= di? iva\b)/g, "versa$1 di acconto"],
-  [/(?<=\bdi? iva\b.*)\banticipa(to|re)\b/g, "versa$1 di acconto"],
+  [/\banticipa(to|re)\b(?:(?: un po| qualcosa)?(?= di? iva\b)|(?<=\bdi? iva\b.*))/g, "versa$1 di acconto"],
   [/\bquanta iva (\w+) anticipato\b/g, "quanto $1 versato di acconto iva"],
   // "Me lha pagato"
   [/\bl(?=h(?:o|a|anno)\b)/g, "l "],
