@@ -142,9 +142,9 @@ function checkIn({ plain, past }: Sentence, { asked: told, named, listed }: Spok
 /** Whose data are checked; "e gli altri clienti?" are all but the one that was spoken of. */
 function checkedIn({ companies, plain }: Sentence, { company, section }: Spoken, known: Known): string[] | undefined {
   if (companies.length > 0) return companies.map(({ id }) => id);
-  if (!company || section !== ofFigures) return undefined;
   const isOfOthers = /\b(?:gli|le) altr[ie]\b|\baltr[ie] (?:client|aziend|ditt)/.test(plain);
-  return isOfOthers ? known.companies.flatMap(({ id }) => (company.includes(id) ? [] : id)) : company;
+  if (company && isOfOthers) return known.companies.flatMap(({ id }) => (company.includes(id) ? [] : id));
+  return section === ofFigures ? company : undefined;
 }
 
 /** "Sei sicuro?", "i numeri di Rossi sono affidabili?" - "e quelli di Bianchi?" */
@@ -159,8 +159,8 @@ export function ofTrust(
   const doubted = isOfOther ? undefined : doubtIn(question, sentence, asked, spoken);
   if (doubted) return doubted;
   const isOf = (section: string) => asked.is === "section" && asked.section === section;
-  const isAgain =
-    spoken.section === ofFigures && (sentence.companies.length > 0 ? ownWords(sentence).length === 0 : isOf(ofAnswers));
+  const isOfSame = sentence.companies.length > 0 ? ownWords(sentence).length === 0 : isOf(ofAnswers);
+  const isAgain = spoken.section === ofFigures && (isOfSame || ofFirst.test(sentence.plain));
   const isSure = isAgain || asksForCheck(question, isUnderstood(asked));
   if (!isSure && (!isOf(ofFigures) || asksWhence(question))) return undefined;
   const company = checkedIn(sentence, spoken, known);
