@@ -14,7 +14,7 @@ import { readQuotes } from "./knowledge/quotes";
 import { knownTo } from "./known";
 import { answerAll, answerEveryday, answerTalk, answerWithoutData, refusal, type Setting } from "./pipeline";
 import { type Asked, isOrder, isUnderstood } from "./reading/asked";
-import { loadLanguage } from "./reading/language";
+import { loadLanguage, notInData } from "./reading/language";
 import { ofFigures } from "./reading/trust";
 import { namedBy, understand } from "./reading/understand";
 import { holdsPhrase, normalizeQuestion } from "./text";
@@ -84,7 +84,9 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   // Whoever is named belongs to the user's work, and who asks the assistant for something hears what it does: but no poem.
   const isOfSomebody = parties.length + companies.length + documents.length > 0;
   const isNear = first?.is === "unsure" && first.understood !== undefined && first.words.length < 2;
-  const isOwn = reason === "ambiguous" && (isOfSomebody || isPart || isNear || isOrder(first) || isOfAssistant(first));
+  const isOwn =
+    reason === "ambiguous" &&
+    (isOfSomebody || isPart || isNear || isOrder(first) || isOfAssistant(first) || isNotInData(first));
   const isAside = isOfWeather(question) || (isPastime(question) && !asked.some(({ is }) => is === "query"));
   if (reason && !isOwn && !isOfCheck && (isAside || !asked.some(isUnderstood))) {
     const talk = reason === "ambiguous" ? talkWithin(question) : undefined;
@@ -112,6 +114,11 @@ function isGuess(asked: Asked): boolean {
 /** "Sei sicuro?", "puoi pagare tu?" */
 function isOfAssistant(asked: Asked | undefined): boolean {
   return asked?.is === "section" && !asked.isGuess && asked.section.includes("Kelvo");
+}
+
+/** "Quante chiavi ho duplicato?" is asked of one's own work, though no row tells it. */
+function isNotInData(asked: Asked | undefined): boolean {
+  return asked?.is === "section" && !asked.isGuess && asked.section === notInData;
 }
 
 /** The only client that is named. */

@@ -190,3 +190,30 @@ test("a month of which the papers never came isn't one without sales", () => {
   expect(missingFor(asked("2026-02"), context)).toMatch(/^Nessun documento di Alfa S\.r\.l\. di febbraio 2026: /);
   expect(missingFor(asked("2026-03"), context)).toBeUndefined();
 });
+
+test.each<[question: string, query: Partial<Query>, told: RegExp]>([
+  [
+    "È a posto?",
+    { ...paid, ask: "whether" },
+    /^Non si può dire: mancano i documenti da maggio 2026\.\nÈ scaduto:\n- Fatture da maggio: scadenza 10\/07\/2026/,
+  ],
+  [
+    "Il mese più fiacco di consulenza?",
+    {
+      ...{ rows: ["sales"], only: { matter: ["consulenza"] }, per: "month", first: { which: "least", of: "amount" } },
+      ...during("2026-01-01", "2026-12-31"),
+    },
+    /^(?!maggio|giugno|luglio|agosto)\S+ 2026: [1-9]/,
+  ],
+])("of whom nothing has come for months: %s", (_, query, told) => {
+  const firm = firmOn("2026-08-20");
+  const invoices = firm.invoices
+    .filter(({ companyId, issueDate }) => companyId !== "alfa" || issueDate < "2026-05")
+    .map((one) => ({ ...one, lines: one.lines.map((line) => ({ ...line, description: "Consulenza" })) }));
+  const cashLedgerDocuments = ["2026-01", "2026-02", "2026-03", "2026-04"].map((month, place) =>
+    form(`2026-0${place + 2}-16`, `iva ${month}`, 132),
+  );
+  const studioDocumentRequests = [request("alfa", "Fatture da maggio", "2026-07-10")];
+  const data = { ...firm, invoices, cashLedgerDocuments, studioDocumentRequests } as unknown as Snapshot;
+  expect(answerQuery({ rows: [], ask: "amount", ...query }, contextOf(data, "partner", "alfa")).text).toMatch(told);
+});

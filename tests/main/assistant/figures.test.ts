@@ -26,6 +26,12 @@ test("what falls due of one invoice are its instalments, the lines of one are no
   ]);
 });
 
+test("a month for which no tax was owed is no payment", () => {
+  const tax = (id: string, states: string[]) => ({ rows: "taxes", id, kind: ["iva"], states }) as Partial<Row> as Row;
+  const rows = [tax("january", ["paid"]), tax("february", ["done"])];
+  expect(countText(rows, { rows: ["taxes"], state: "paid", ask: "amount" })).toBe("1 versamento");
+});
+
 test("no payments have no mean of days", () => {
   expect(figureText([], { rows: ["collections"], value: "days", ask: "average" })).toBe("non risulta nulla");
 });

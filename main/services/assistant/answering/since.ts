@@ -1,10 +1,10 @@
 import { addDaysIso, monthLabel, monthsAfter, todayUtc } from "../../../../shared/dates";
 import { groupBy } from "../../../../shared/lists";
 import type { AiContext } from "../context";
-import { isNothing, type RowsOf } from "../executor/found";
+import { isForgotten, isNothing, type RowsOf } from "../executor/found";
 import { run } from "../executor/run";
 import { isLate } from "../executor/worth";
-import { type Period, type Query, type RowKind, times } from "../query";
+import { ever, type Period, type Query, type RowKind, times } from "../query";
 import { companyName, listed, whatWasRead } from "../writer/labels";
 import { listOf, rowLine } from "../writer/rows";
 import { namedIn, type Told } from "../writer/told";
@@ -108,6 +108,28 @@ export function withoutPapers(query: Query, rowsOf: RowsOf, context: AiContext):
   return { text: text.join("\n"), named: namedIn(found.rows), actions: [] };
 }
 
+/** "È a posto?" Of whom nothing has come for months that can't be told, but what is late already. */
+export function standingUnknown(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+  const { rows, ask, state, time } = query;
+  const isOfStanding =
+    rows.join() === "taxes" && ask === "whether" && (state === "paid" || state === "inTime") && !time;
+  const [since = ""] = missingSince(rowsOf).values();
+  const isMissing = since !== "" && since < monthsAfter(todayUtc(), -1);
+  if (!isOfStanding || !isMissing || context.companyCount > 1 || !isOfAll(query)) return undefined;
+  const lateOf = (kind: RowKind) => run({ rows: [kind], state: "late", ask: "amount" }, rowsOf).rows;
+  const taxes = run({ ...query, state: "late", ask: "amount" }, rowsOf).rows;
+  // Whoever owes a tax isn't in order, whatever else may come.
+  if (taxes.length > 0) return undefined;
+  const unpaid = run({ ...query, ask: "amount" }, rowsOf).apart.filter(isForgotten);
+  const late = [...(["requests", "sales", "purchases"] as const).flatMap(lateOf), ...unpaid];
+  const open = late.length > 0 ? ["È scaduto:", ...listOf(late, (row) => rowLine(row, context))] : [];
+  return {
+    text: [`Non si può dire: mancano i documenti da ${monthLabel(since)}.`, ...open].join("\n"),
+    named: namedIn(late),
+    actions: [],
+  };
+}
+
 /**
  * "Quali clienti sono in regola con i documenti?" Those who owe none that is due, and still send some; what is awaited
  * stands below.
@@ -134,13 +156,15 @@ const most = 5;
 
 /** "Il mese più debole?", "in media al mese?" Months of which nothing has come are no months without sales. */
 export function ofKnownMonths(query: Query, rowsOf: RowsOf): Query {
-  const { per, ask, first, time } = query;
+  const { rows, only, per, ask, first, time } = query;
   const isRanked = per !== undefined && times.has(per) && (ask === "average" || first?.which === "least");
-  if (!isRanked || !isOfAll(query) || time?.by === "taxPeriod") return query;
+  if (!isRanked || !rows.every((kind) => ofDocuments.has(kind)) || time?.by === "taxPeriod") return query;
   const missing = missingSince(rowsOf);
-  const companies = new Set((rowsOf(query.rows[0]!) ?? []).map(({ companyId }) => companyId));
-  const [since] = [...missing.values()].sort().reverse();
-  if (!since || companies.size !== missing.size) return query;
+  // "Il mese più fiacco dell'asilo?" Only one of several clients may have sold such things.
+  const known = run({ rows, only, ask: "amount", time: ever }, rowsOf).rows;
+  const whens = [...new Set(known.map(({ companyId }) => companyId))].map((id) => missing.get(id));
+  const since = whens.includes(undefined) ? undefined : whens.sort().at(-1);
+  if (!since) return query;
   const to = addDaysIso(`${since}-01`, -1);
   const [begun = ""] = (rowsOf(query.rows[0]!) ?? []).flatMap(({ date }) => date ?? []).sort();
   const asked = time?.periods[0] ?? { from: `${monthsAfter(since, -12)}-01`, to: "" };

@@ -104,6 +104,16 @@ export function strangersIn(sentence: Sentence, { only = {}, rows }: Query): str
   return called && isOfNobody && isSomebody ? [called] : [];
 }
 
+/** "Guadagno di più la mattina o la sera?", but neither "a maggio o a giugno?" nor "da Rossi o da Bianchi?" */
+const either = /\b(?:guadagn|vend|incass|rend|fattur|prend|lavor)\w* di piu (?!.* ?\bx)(?:\w+ ){1,6}o(?: \w+){1,5}$/;
+
+/** What is held against each other, where the query has neither. */
+function eitherIn({ words, said }: Sentence, { only = {}, against }: Query): string | undefined {
+  const asked = words.join(" ").replace(/(?: \w{1,5})? x\w+$/, "");
+  const isTold = only.matter ?? only.party ?? only.kind ?? against;
+  return !isTold && either.test(asked) ? /(?<=di pi[uù]'? ).+?(?=[?!.\s]*$)/i.exec(said)?.[0] : undefined;
+}
+
 /** In a long story much is named that nothing is asked about. */
 const story = 14;
 
@@ -115,6 +125,8 @@ export function untoldIn(sentence: Sentence, query: Query, known: Known, languag
   const { things } = language.lexicon;
   const { words, plain, capitals, sold, bought } = sentence;
   if (!query.rows.some((kind) => ofTrade.has(kind)) || words.length > story) return [];
+  const held = eitherIn(sentence, query);
+  if (held) return [held];
   const used = usedIn(query);
   const isHeld = (said: string) => said.split(" ").some((word) => used.includes(word) || ofDocuments.test(word));
   // "Il bar guadagna?" is asked of one's own.

@@ -1,4 +1,4 @@
-import { asksAgain } from "./again";
+import { asksAgain, isOfTrade } from "./again";
 import type { Guess, Guesses } from "./net";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
@@ -27,6 +27,8 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /\b(?:devo|dobbiamo)(?: ancora)? (?:avere|prendere|incassare|ricevere|riscuotere)\b(?! in banca)/,
     /^(?!purchases|taxes|payments)/,
   ],
+  // "Alla Conti quanto deve rientrare a giugno?"
+  [/\bquant[oi] (?:soldi )?(?:[mcg]l?i )?(?:dev(?:e|ono)|dovrebb\w+)(?: ancora)? (?:ri)?entrar/, /^sales\/open/],
   // "Quanti soldi deve pagare Tosi entro giugno?", "cosa deve tirar fuori Tosi a ottobre?" Who names but a client and a time
   // means suppliers and taxes, and so does "quanto ha da pagare Tosi?"
   [
@@ -71,10 +73,15 @@ const sides: [said: RegExp, rows: RegExp][] = [
   ],
 ];
 
+const ofOtherThing = /^(?:e )?quanto (?:per|con|co[il]) (?:il |lo |la |l |i |gli |le )?(?!x|iva\b|tass)\w+$/;
+
 /** What may be asked for, the likeliest first, without what the words rule out. */
 export function rowsFor({ rows }: Guesses, sentence: Sentence, spoken: Spoken, things: readonly string[][]): Guess[] {
   const marked = sentence.words.join(" ");
-  const [, side] = sides.find(([said]) => said.test(sentence.plain) || said.test(marked)) ?? [];
+  const [, said] = sides.find(([words]) => words.test(sentence.plain) || words.test(marked)) ?? [];
+  // "Quanto ha preso per i loghi" - "e quanto per i volantini?"
+  const isOfSame = ofOtherThing.test(marked) && !spoken.section && spoken.query && isOfTrade(spoken.query);
+  const side = said ?? (isOfSame ? new RegExp(`^${spoken.query!.rows.join("\\+")}/`) : undefined);
   // "Quanto mi deve Rossi?" - "e di Bianchi?", "quanto ho speso di luce?" - "e gas?" No text is asked for.
   const isQuery = asksAgain(sentence, spoken, things);
   const left = rows.filter(({ label }) => (!side || side.test(label)) && (!isQuery || label.includes("/")));

@@ -206,10 +206,15 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   const meant = countingArrears(ofAll(ofThing, sentence, spoken), sentence);
   const untold = untoldIn(sentence, meant, known, language);
   // "Guadagno di più coi tablet o coi router?" What earns most of all is neither.
-  const isOfOther = untold.length > 0 && meant.per === "account" && meant.first !== undefined;
+  const isOfEither = meant.per === "account" || untold.some((said) => / o /.test(said));
+  const isOfOther = untold.length > 0 && isOfEither && meant.first !== undefined;
   const query = isOfOther ? { ...meant, per: undefined, first: undefined } : meant;
   const { unread: unknown, before } = unreadIn(sentence, query, language);
-  const unread = [...new Set([...unknown, ...(isFirm(known) ? strangersIn(sentence, query) : [])])];
+  // "Quante salsicce abbiamo venduto?" What one sells needs no list to know it.
+  const isSold = query.rows.every((kind) => ["sales", "collections", "result"].includes(kind)) && !query.state;
+  const isThing = (word: string) => isSold && untold.some((said) => said.split(" ").includes(word));
+  const strangers = isFirm(known) ? strangersIn(sentence, query) : [];
+  const unread = [...new Set([...unknown.filter((word) => !isThing(word)), ...strangers])];
   if (unread.length > 0 || (!again && what.sureness < sureOfRows))
     return { is: "unsure", understood: query, words: unread };
   const [text] = next.label === "text" ? textsIn(guesses, spoken) : [];

@@ -169,8 +169,16 @@ function withoutAsking(said: string): string {
 const corrected =
   /^\s*(?:no|scus\w+)[\s,]+(?:scus\w+[\s,]+)?(?:intend\w+|volevo dire|dicevo|parlavo di|di[ck]o)[\s,]+/i;
 
+const kin =
+  "mogli?e|marito|figli[oa]|sorella|fratello|madre|padre|nuora|genero|soci[oa]|titolare|segretari[oa]|impiegat[oa]|responsabile";
+/** "Sono Luisa, la moglie del titolare, …": who asks is nobody that is asked about. But not "sono in ritardo, …" */
+const introduction = new RegExp(
+  `^(?:(?:io )?sono (?:(?:il|la|l['’]|un[oa']?) ?)?(?=(?:\\p{Lu}|(?:${kin})(?!\\p{L})))|(?:io )?mi chiamo |(?:qui|parla) (?:è |c'è )?(?=(?:(?:il|la|l['’]) ?)?(?:\\p{Lu}|(?:${kin})(?!\\p{L}))))[^,.:;?]+(?:, (?:il|la|l['’]) ?(?:${kin})(?!\\p{L})[^,.:;?]*)?[,.:;]\\s*(?=\\p{L})`,
+  "u",
+);
+
 /** "Buongiorno Kelvo, può dirmi quanto mi deve Rossi? Mi serve per la banca" */
 export function withoutGreeting(asked: string): string {
-  const said = asked.replace(corrected, "e ").replace(besides, "").replace(opening, "");
+  const said = asked.replace(corrected, "e ").replace(besides, "").replace(opening, "").replace(introduction, "");
   return withoutAsking(said) || said || asked;
 }

@@ -28,6 +28,9 @@ const names: Record<RowKind, [one: string, many: string]> = {
 };
 
 export function countText(rows: readonly Row[], query: Query): string {
+  // Where nothing was owed nothing was paid.
+  const owed = rows.filter((row) => row.kind.includes("duty") || !isNothing(row));
+  if (owed.length > 0 && owed.length < rows.length) return countText(owed, query);
   const kinds = new Set(rows.map((row) => row.rows));
   const [kind] = kinds.size === 1 ? kinds : query.rows;
   const only = query.only?.kind?.length === 1 ? query.only.kind[0] : undefined;
