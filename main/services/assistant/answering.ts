@@ -13,7 +13,7 @@ import {
   withThoseLate,
 } from "./answering/beside";
 import { checked } from "./answering/checked";
-import { groundsOf } from "./answering/doubted";
+import { type Grounds, groundsOf } from "./answering/doubted";
 import { byPartyOf, notesOn, ofSuchCompanies, oneByOne, paidInJournal, toldElsewhere } from "./answering/elsewhere";
 import { withMonthAlone } from "./answering/month-alone";
 import { insteadOfNothing } from "./answering/nothing";
@@ -117,7 +117,7 @@ export function missingFor(asked: Query, context: AiContext): string | undefined
 }
 
 /** What an answer rests on, and what may still change it. */
-export function groundsFor(asked: Query, context: AiContext): string[] {
+export function groundsFor(asked: Query, context: AiContext): Grounds {
   const { query, rowsOf, own } = settingOf(asked, context);
   return groundsOf(query, rowsOf, own);
 }

@@ -27,11 +27,12 @@ import type { KnowledgeSection } from "./knowledge/sections";
 import { formatKnowledgeReferences, type Source, selectFiscalKnowledge } from "./knowledge/sources";
 import type { CentralChat } from "./models";
 import type { Query } from "./query";
-import { type Asked, offersOf } from "./reading/asked";
+import { type Asked, type AskedQuery, offersOf } from "./reading/asked";
 import { loadLanguage } from "./reading/language";
 import { asksWhence, ofFigures } from "./reading/trust";
 import type { Installation } from "./resources";
 import { specialistAnswer } from "./specialist/answers";
+import { upperFirst } from "./text";
 import { executeAiReadTools, uniqueActions } from "./tools/run";
 import { decideKelvoHybridRoute, wordAnswer } from "./wording";
 import { duties } from "./writer/labels";
@@ -172,21 +173,35 @@ function asksForAll({ rows, ask, only = {}, atLeast, atMost }: Query): boolean {
 async function told(asked: Asked, setting: Setting): Promise<Said> {
   const { context } = setting;
   const said = await toldOrOffered(asked, setting);
-  // Papers that never came say nothing of doubles among those that did.
-  const isOfAll = isOfCheck(asked, setting) && !(asked.is === "section" && asked.check?.isOfDoubles);
+  // Papers that never came say nothing of doubles and numbers among those that did.
+  const check = asked.is === "section" ? asked.check : undefined;
+  const isOfAll = isOfCheck(asked, setting) && !check?.isOfDoubles && !check?.isOfNumbers;
   const query = asked.is === "query" ? asked.query : isOfAll ? allDocuments : undefined;
   if (!query) return said;
-  const doubted = asked.is === "query" ? asked.doubted : undefined;
-  const isUnsure = asked.is === "query" && asked.doubt !== undefined;
   const missing = missingFor(query, context);
-  const lines = doubted
-    ? [
-        `${missing || isUnsure ? "" : heldAgainst(doubted, said)}Dai dati che ci sono risulta:`,
-        said.text,
-        ...groundsFor(query, context),
-      ]
-    : [said.text];
-  return { ...said, text: [missing ?? [], lines].flat().join("\n") };
+  const text =
+    asked.is === "query" && asked.doubted ? toldAgain(asked, said, missing !== undefined, context) : said.text;
+  return { ...said, text: [missing ?? [], text].flat().join("\n") };
+}
+
+/** "È giusta?", "è sbagliata?" Whether it is, what may still change it, the figure, and what that rests on. */
+function toldAgain(asked: AskedQuery, said: Said, isShort: boolean, context: AiContext): string {
+  const { query, doubted = [], doubt, isRight } = asked;
+  const { explained, flaws, isNone, isDoubled, unissued } = groundsFor(query, context);
+  const isSure = !isShort && !doubt && !isNone;
+  const isJudged = isSure && isRight !== undefined && doubted.length === 0 && !said.isEmpty;
+  const verdict = `${isDoubled ? "forse " : ""}${isRight === isDoubled ? "no" : "sì"}. `;
+  const opening = isJudged ? upperFirst(verdict) : isSure ? heldAgainst(doubted, said, isRight) : "";
+  const except = isJudged && unissued ? [unissued] : [];
+  const lines = [
+    ...except,
+    ...(flaws.length > 0 ? ["Da controllare:", ...flaws] : []),
+    "Dai dati che ci sono risulta:",
+    // What is told first isn't told again.
+    ...said.text.split("\n").filter((line) => !except.includes(line)),
+    ...explained,
+  ];
+  return `${opening}${lines.join("\n")}`;
 }
 
 async function toldOrOffered(asked: Asked, setting: Setting): Promise<Said> {
@@ -208,13 +223,13 @@ async function toldBriefly(asked: Asked, told: Said, documents: string[] | undef
 }
 
 /** "A me veniva 1.826": whether what is told has the amount that somebody names; cents aren't said. */
-function heldAgainst(amounts: readonly number[], { text }: Said): string {
+function heldAgainst(amounts: readonly number[], { text }: Said, isRight = true): string {
   const told = (text.split("\n- ")[0]!.match(/\d[\d.]*,\d\d(?=\s€)/g) ?? []).map((one) =>
     Number(one.replaceAll(".", "").replace(",", ".")),
   );
   const other = amounts.find((amount) => !told.some((one) => Math.abs(one - amount) < 1));
   if (other !== undefined) return `${formatEuro(other)} non mi torna. `;
-  return amounts.length > 0 ? "Sì, torna. " : "";
+  return amounts.length > 0 ? `${isRight ? "Sì" : "No"}, torna. ` : "";
 }
 
 const allDocuments: Query = { rows: ["sales", "purchases"], ask: "amount" };

@@ -221,7 +221,7 @@ export function withOtherDelays(told: Told, { query }: Found, rowsOf: RowsOf, co
   if (!isNone.test(told.text) || isOfSome || !isOfDebts || (query.time && !isOver)) return told;
   const all: Query = { rows: ["purchases", "taxes"], state: "late", ask: "amount", only: { company: only.company } };
   const { rows: late, apart } = run(all, rowsOf);
-  const unknown = unknownText(apart);
+  const unknown = unknownText(apart, context);
   const isKnown = !unknown || told.text.includes(unknown);
   const text =
     late.length > 0

@@ -3,7 +3,16 @@ import type { RowsOf } from "../executor/found";
 import { run } from "../executor/run";
 import type { Period, Query, Row } from "../query";
 import type { Asked, Check } from "../reading/asked";
-import { allDoubles, bothOf, doubledBills, flawsOf, foundByCheck, namedByCheck } from "../rows/flaws";
+import {
+  allDoubles,
+  bothOf,
+  doubledBills,
+  flawsOf,
+  foundByCheck,
+  isNumberedThroughout,
+  missingNumbers,
+  namedByCheck,
+} from "../rows/flaws";
 import { dataQuality } from "../specialist/company-data";
 import { upperFirst } from "../text";
 import { periodLabel } from "../writer/labels";
@@ -15,11 +24,13 @@ import { namedIn, type Told } from "../writer/told";
 type AskedCheck = Pick<Extract<Asked, { is: "section" }>, "check" | "about">;
 
 export function checked({ check = {}, about }: AskedCheck, rowsOf: RowsOf, context: AiContext): Told {
-  const { isOfDoubles, isOfFirst, period } = check;
+  const { isOfDoubles, isOfNumbers, isOfFirst, isOfAll, period } = check;
   const [first] = isOfFirst ? inOrder(check, rowsOf, context) : [];
   if (first) return toldOf(`Da qui: ${rowLine(first, context)}.`, [first]);
   if (isOfDoubles) return doubles(check, about?.company, context);
-  if (period) return inPeriod(period, rowsOf, context);
+  if (isOfNumbers) return numbers(context);
+  const isOfSeveral = about?.company && about.company.length > 1;
+  if (period || isOfAll || isOfSeveral) return allWrong(check, about?.company, rowsOf, context);
   return toldOf(dataQuality(context), namedByCheck(context));
 }
 
@@ -52,27 +63,45 @@ function doubles({ besides = [] }: Check, companies: string[] | undefined, conte
   return toldOf([`${all}, da confrontare con gli originali:`, ...lines].join("\n"), bothOf(found));
 }
 
-/** The papers that are missing for a time, and the taxes that aren't paid. */
-function leftOpen(period: Period, rowsOf: RowsOf): Row[] {
-  const time: Query["time"] = { periods: [period], by: "taxPeriod" };
+/** "Salta qualche numero?", "la numerazione è a posto?" */
+function numbers(context: AiContext): Told {
+  const missing = missingNumbers(context);
+  if (missing.length > 0) return toldOf(missing.map((row) => `${rowLine(row, context)}.`).join("\n"), missing);
+  const isKnown = isNumberedThroughout(context);
+  return toldOf(`Fatture emesse: ${isKnown ? "" : "tra i numeri che so leggere "}nessun numero mancante.`, []);
+}
+
+/** The papers that are missing, and the taxes that aren't paid: of a time all, else those that are late. */
+function leftOpen(period: Period | undefined, rowsOf: RowsOf): Row[] {
+  const time: Query["time"] = period && { periods: [period], by: "taxPeriod" };
   return (["requests", "taxes"] as const).flatMap(
-    (rows) => run({ rows: [rows], state: "open", time, ask: "amount" }, rowsOf).rows,
+    (rows) =>
+      run({ rows: [rows], state: period || rows === "requests" ? "open" : "late", time, ask: "amount" }, rowsOf).rows,
   );
 }
 
-/** "Prima di chiudere marzo c'è qualcosa che non quadra?" */
-function inPeriod(period: Period, rowsOf: RowsOf, context: AiContext): Told {
-  const [flaws, open] = [flawsOf(period, context), leftOpen(period, rowsOf)];
+/** "Prima di chiudere marzo c'è qualcosa che non quadra?", "i conti tornano o manca qualcosa?", "e gli altri clienti?" */
+function allWrong(
+  { period, besides = [] }: Check,
+  companies: string[] | undefined,
+  rowsOf: RowsOf,
+  context: AiContext,
+): Told {
+  const isAsked = ({ id, companyId }: Row) => !besides.includes(id) && (companies?.includes(companyId) ?? true);
+  const [flaws, open] = [flawsOf(period, context), leftOpen(period, rowsOf)].map((rows) => rows.filter(isAsked)) as [
+    Row[],
+    Row[],
+  ];
   const lines = (rows: readonly Row[]) => listOf(rows, (row) => rowLine(row, context));
-  const name = upperFirst(periodLabel(period));
+  const when = period ? periodLabel(period) : "";
   const isWrong = flaws.length > 0;
   const text = [
     isWrong
-      ? `${name}, da controllare:`
-      : `${name}: nei documenti non vedo errori${open.length > 0 ? ", ma restano aperti:" : "."}`,
+      ? `${when && `${when}, `}da controllare:`
+      : `${when && `${when}: `}nei documenti non vedo errori${open.length > 0 ? ", ma restano aperti:" : "."}`,
     ...lines(flaws),
     ...(isWrong && open.length > 0 ? ["Restano aperti:"] : []),
     ...lines(open),
   ];
-  return toldOf(text.join("\n"), [...flaws, ...open]);
+  return toldOf(upperFirst(text.join("\n")), [...flaws, ...open]);
 }

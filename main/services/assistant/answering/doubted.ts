@@ -4,7 +4,9 @@ import { isWithin } from "../executor/matching";
 import { run } from "../executor/run";
 import type { Query, Row } from "../query";
 import { doubledBills, unpostedInvoices } from "../rows/flaws";
+import { unissuedText } from "../writer/remarks";
 import { listOf, rowLine } from "../writer/rows";
+import { unissuedIn } from "../writer/states";
 
 /** Whether an invoice, its payment, or the VAT on it is among the rows. */
 function isBehind(rows: readonly Row[]): (invoice: Row) => boolean {
@@ -15,15 +17,33 @@ function isBehind(rows: readonly Row[]): (invoice: Row) => boolean {
     ofVat.some((vat) => vat.companyId === companyId && vat.taxPeriod && isWithin(vat.taxPeriod, date));
 }
 
+/** What a figure rests on, and what may still change it. */
+export interface Grounds {
+  explained: string[];
+  flaws: string[];
+  /** "L'IVA che ho versato è giusta?" Nothing was paid. */
+  isNone: boolean;
+  /** A bill behind it may be there twice. */
+  isDoubled: boolean;
+  /** Drafts, and what was refused. */
+  unissued?: string;
+}
+
 /** "Sei sicuro?" How a tax comes about, and which invoices behind the figure have still to be looked at. */
-export function groundsOf(query: Query, rowsOf: RowsOf, context: AiContext): string[] {
-  const { rows } = run(query, rowsOf);
+export function groundsOf(query: Query, rowsOf: RowsOf, context: AiContext): Grounds {
+  const found = run(query, rowsOf);
+  const { rows } = found;
   const explained = rows.filter((row) => row.rows === "taxes" && row.reason).slice(0, 3);
-  // Beside bills a double is told already.
   const isOfBills = query.rows.some((one) => one === "purchases" || one === "payments");
-  const flawed = [...(isOfBills ? [] : doubledBills(context)), ...unpostedInvoices(context)].filter(isBehind(rows));
-  return [
-    ...explained.map(({ title, reason }) => `${title}: ${reason}.`),
-    ...(flawed.length > 0 ? ["Da controllare:", ...listOf(flawed, (row) => rowLine(row, context))] : []),
-  ];
+  const [doubles, unposted] = [doubledBills(context), unpostedInvoices(context)].map((all) =>
+    all.filter(isBehind(rows)),
+  );
+  const flaws = [...(isOfBills ? [] : doubles!), ...unposted!];
+  return {
+    explained: explained.map(({ title, reason }) => `${title}: ${reason}.`),
+    flaws: listOf(flaws, (row) => rowLine(row, context), 3),
+    isNone: found.holds === false,
+    isDoubled: doubles!.length > 0,
+    unissued: unissuedText(unissuedIn(found), context),
+  };
 }

@@ -171,6 +171,9 @@ const ofVatNumber = /\bpartit[ae] iva\b/;
 const isDivided =
   /\bper (?:ogni )?(?:giorn|settiman|mes[ei]\b|trimestr|ann[oi]\b|client|fornitor|aziend|societa|categori|cont[oi]\b|voc[ei]\b|tip[oi]\b)/;
 
+/** "I conti tornano o manca qualcosa?" is asked of more than the journal. */
+const isOfMore = / o manca\b/;
+
 /** What people say around any of them. */
 const smallWords = wordsOf(`
   a ad al allo alla ai agli alle all da dal dallo dalla dai dagli dalle dall di d del dello della dei degli delle dell
@@ -219,7 +222,7 @@ export function everydayQuestion(question: string, client = ""): OperationalInte
   const said = normalizeQuestion(withoutGreeting(question.replace(/"[^"]*"/g, ""))).split(" ");
   const words = said.filter((word) => knownWords.test(word) || !name.includes(word));
   const text = words.join(" ");
-  const isOfOther = [ofOneTax, ofVatNumber, isDivided].some((one) => one.test(text));
+  const isOfOther = [ofOneTax, ofVatNumber, isDivided, isOfMore].some((one) => one.test(text));
   if (isOfOther || !words.every((word) => knownWords.test(word))) return undefined;
   const asking = words.filter((word) => askingWords.has(word));
   return questions.find(({ pattern, ownWords }) => pattern.test(text) && asking.every((word) => ownWords.test(word)))

@@ -6,6 +6,10 @@ import type { Named, Period, Query, QueryFilter } from "../query";
 export interface Check {
   /** "Ci sono doppioni?" */
   isOfDoubles?: true;
+  /** "Salta qualche numero?" */
+  isOfNumbers?: true;
+  /** "Tutto giusto o manca qualcosa?" What is missing and unpaid, too. */
+  isOfAll?: true;
   /** "Ne vedi altre?" The documents that were told. */
   besides?: string[];
   /** "Da dove comincio?" */
@@ -30,6 +34,8 @@ export type Asked =
       untold?: string[];
       /** "Sei sicuro? A me veniva 1.826" It is told with what it rests on, and held against the amounts that were said. */
       doubted?: number[];
+      /** "È giusta?", "è sbagliata?" One asks for the opposite of the other. */
+      isRight?: boolean;
       /** Where it is hardly likelier than something else: what that is, if anything. It is looked for only if it is told. */
       doubt?: () => Asked[];
     }

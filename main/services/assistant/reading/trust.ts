@@ -22,6 +22,7 @@ export const asksWhence = (question: string) =>
 const figuresSaid = "(?:dati|numeri|cifre|importi|total[ei]|conti|calcol\\w+|registrazioni|contabilita|prima nota)";
 const rightOrNot =
   "(?:corrett|giust|affidabil|attendibil|sbagliat|esatt|errat|quadra|torna(?:no)?\\b|ver[oiae]\\b)\\w*";
+const orNot = "(?: o (?:manca|c e|no|non|ci sono)\\b.*)?";
 /** What to do about it, and whether it may be, is told by a text. */
 const ofRemedy =
   "(?!.*\\b(?:come|puo|si fa|faccio|succede|grave|levo|(?:poss|problem|tol[gt]|togl|elimin|ritir)\\w+)\\b)";
@@ -32,7 +33,7 @@ const looking =
 /** Whoever says so wants the data checked, whatever else may be understood. */
 const toBeChecked = [
   // "I dati di Rossi sono corretti?", "i conti tornano?"
-  `^(?:\\w{1,3} )?${figuresSaid}\\b(?: \\w+){0,4} (?:(?:e|sono) )?(?:tutt[oi] )?${rightOrNot}$`,
+  `^(?:\\w{1,3} )?${figuresSaid}\\b(?: \\w+){0,4} (?:(?:e|sono) )?(?:tutt[oi] )?${rightOrNot}${orNot}$`,
   // "Mi posso fidare dei conti?", "controlla i dati di Rossi", but not "controlla i dati bancari"
   `^(?:ma )?(?:mi (?:posso )?fid\\w+|(?:verifica|controlla)(?:mi)?)(?: \\w+){0,2} ${figuresSaid}\\b(?! (?:anagraf|bancari|di contatto))`,
   // "Ci sono anomalie?"
@@ -73,14 +74,16 @@ const strange = "(?:stran|alt|bass|tropp|poc|tant|sbagliat|eccessiv|esagerat|sba
 const doubts = [
   // "Sei sicuro che l'IVA di giugno sia 1.430?"
   "^(?:ma |e |quindi )*(?:ne )?sei (?:proprio |davvero )?(?:sicur|cert)[oa] (?:che |di |del)",
+  // "Posso fidarmi del fatturato di maggio?"
+  "^(?:ma |e |quindi )*(?:[mc]i )?(?:poss\\w+ )?fid\\w+ (?:di |del ?|de(?=i |gli ))",
   // "Mi sono segnata 1.844 euro di IVA a maggio"
   "^(?:io )?m[ie] (?:sono|ero) segnat[oa] ",
   // "L'IVA di aprile mi pare un po' strana"
   `[,;]? (?:non )?(?:[mtv]i )?(?:pare|paiono|sembra(?:no)?) (?:un po['’]? |molto |troppo )?${strange}(?!\\p{L}).*$`,
   // "Non mi torna", "quadra?"
   "[,;]? (?:non )?(?:[mtvc]i )?(?:torna|quadra)(?:no)?\\W*$",
-  // "L'IVA di giugno è giusta?"
-  "(?<!,) (?:è|e'|sia|sono|siano) (?:giust|corrett|esatt|sbagliat)[oaie]\\W*$",
+  // "L'IVA di giugno è giusta?", "è giusto o manca qualcosa?"
+  "(?<!,) (?:è|e'|sia|sono|siano) (?:giust|corrett|esatt|sbagliat)[oaie](?: o (?:manca|c'è|no|non)(?!\\p{L}).*)?\\W*$",
 ].map((said) => new RegExp(said, "iu"));
 /** "A maggio ho fatto 9.000 euro, è giusto?" Without an amount that only asks for yes or no. */
 const askingBack = /,? (?:(?:è|e') )?(?:giust|ver|corrett|esatt)[oa]\W*$/i;
@@ -96,9 +99,20 @@ export function figureDoubted(question: string): string | undefined {
   return rest !== question && figureNamed.test(normalizeQuestion(rest)) ? rest : undefined;
 }
 
+/** "È giusta?", "posso fidarmi?", "è sbagliata?" Whoever finds it strange asks for neither. */
+function isRightIn({ plain }: Sentence): boolean | undefined {
+  const [said] =
+    /(?<!\bnon (?:e|sono) )\b(?:sbagliat|errat|giust|corrett|esatt|affidabil|attendibil|fid)/.exec(plain) ?? [];
+  return said ? !/^(?:sbagliat|errat)/.test(said) : undefined;
+}
+
 /** "1.844 euro di IVA a maggio, torna?" Whoever names an amount means the time that has it. */
-export function asDoubted(asked: AskedQuery, doubted: number[], { due }: Sentence, { hasNothing }: Known): AskedQuery {
-  const { query } = asked;
+export function asDoubted(read: AskedQuery, question: Sentence, { due }: Sentence, { hasNothing }: Known): AskedQuery {
+  const { ask } = read.query;
+  // "L'IVA che ho versato è giusta?" That it was paid isn't asked.
+  const query: Query = { ...read.query, ask: ask === "whether" ? "amount" : ask };
+  const asked = { ...read, query, isRight: isRightIn(question) };
+  const doubted = amountsIn(question);
   const ofDue: Query[] = query.time && due ? [{ ...query, time: { periods: periodsOf(due), by: "due" } }] : [];
   const isOfAmount = (one: Query) =>
     doubted.some((amount) => {
@@ -113,13 +127,17 @@ export function asDoubted(asked: AskedQuery, doubted: number[], { due }: Sentenc
 function doubtIn(question: string, sentence: Sentence, asked: Asked, { asked: told }: Spoken): Asked | undefined {
   if (told?.is !== "query") return undefined;
   const doubted = amountsIn(sentence);
-  if (isOfThatFigure.test(normalizeQuestion(question))) return { ...told, doubted };
+  if (isOfThatFigure.test(normalizeQuestion(question))) return { ...told, doubted, isRight: isRightIn(sentence) };
   const isOfTrust = asked.is === "section" && (asked.section === ofAnswers || asked.section === ofFigures);
   if (!isOfTrust || asksForCheck(question, isUnderstood(asked)) || asksWhence(question)) return undefined;
-  return { ...told, doubted, doubt: asked.doubt ?? told.doubt };
+  return { ...told, doubted, isRight: undefined, doubt: asked.doubt ?? told.doubt };
 }
 
 const ofDoubles = new RegExp(`\\b${twice}\\b`);
+/** "Manca qualche numero?", but not "i numeri tornano o manca qualcosa?" */
+const ofNumbers = /\bnumerazione\b|\b(?:manc|salt|buc)\w+ (?:\w+ )*numer[oi]\b|\bnumer[oi] (?:che )?(?:manc|salt)\w+/;
+/** "Altri pasticci?" */
+const ofAnyFlaw = /\b(?:pasticc|casin|problem|magagn|guai|anomal|stran)\w*|\bmanca\b/;
 const ofFirst =
   /\bda (?:dove|cosa|che cosa|quale) (?:\w+ )?(?:cominc|iniz|part)\w+|\b(?:cosa|quale) .*\bper prim[ao]\b/;
 
@@ -127,22 +145,21 @@ const ofFirst =
 function checkIn({ plain, past }: Sentence, { asked: told, named, listed }: Spoken): Check {
   const before = told?.is === "section" ? told.check : undefined;
   if (before && ofFirst.test(plain)) return { ...before, isOfFirst: true };
-  if (ofDoubles.test(plain) || (before?.isOfDoubles && !isOfFigures.test(plain) && !isOfTruth.test(plain))) {
-    const isOfOthers = /\baltr[aeio]\b(?! (?:client|aziend|ditt))/.test(plain);
-    return {
-      isOfDoubles: true,
-      ...(isOfOthers && { besides: [...(named.document ?? []), ...(listed.document ?? [])] }),
-    };
-  }
+  const isOfSame = ![isOfFigures, isOfTruth, ofAnyFlaw].some((other) => other.test(plain));
+  const isOfOthers = /\baltr[aeio]\b(?! (?:client|aziend|ditt))/.test(plain);
+  const besides = isOfOthers && { besides: [...(named.document ?? []), ...(listed.document ?? [])] };
+  if (ofDoubles.test(plain) || (before?.isOfDoubles && isOfSame)) return { isOfDoubles: true, ...besides };
+  if (ofNumbers.test(plain) || (before?.isOfNumbers && isOfSame)) return { isOfNumbers: true };
   // Numbers are left out between two months as well.
   const isShort = past && monthsOf(past.period).length <= 3 && !/\bnumer/.test(plain);
-  return isShort ? { period: past.period } : {};
+  if (isShort) return { period: past.period };
+  return besides || /\bmanca\b/.test(plain) ? { isOfAll: true, ...besides } : {};
 }
 
 /** Whose data are checked; "e gli altri clienti?" are all but the one that was spoken of. */
 function checkedIn({ companies, plain }: Sentence, { company, section }: Spoken, known: Known): string[] | undefined {
   if (companies.length > 0) return companies.map(({ id }) => id);
-  const isOfOthers = /\b(?:gli|le) altr[ie]\b|\baltr[ie] (?:client|aziend|ditt)/.test(plain);
+  const isOfOthers = /(?:gli|le) altr[ie]\b|\baltr[ie] (?:client|aziend|ditt)/.test(plain);
   if (company && isOfOthers) return known.companies.flatMap(({ id }) => (company.includes(id) ? [] : id));
   return section === ofFigures ? company : undefined;
 }

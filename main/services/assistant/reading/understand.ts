@@ -15,7 +15,7 @@ import { rowsFor } from "./sides";
 import { nothing, type Spoken, spokenAfter } from "./spoken";
 import { sure, textBy, textsIn } from "./texts";
 import { asDoubted, figureDoubted, ofTrust } from "./trust";
-import { amountsIn, type ValuesIn, valuesIn } from "./values";
+import { type ValuesIn, valuesIn } from "./values";
 import { plainText, withoutGreeting } from "./words";
 
 // From a question to what it asks for.
@@ -62,8 +62,8 @@ function readIn(question: string, spoken: Spoken, known: Known, language: Langua
   const figure = figureDoubted(question);
   const read = figure && readIn(figure, spoken, known, language);
   if (read && read.asked.is === "query") {
-    const amounts = amountsIn(sentenceOf(question, known, language));
-    return { ...read, asked: asDoubted(read.asked, amounts, sentenceOf(figure, known, language), known) };
+    const [whole, rest] = [question, figure].map((one) => sentenceOf(one, known, language)) as [Sentence, Sentence];
+    return { ...read, asked: asDoubted(read.asked, whole, rest, known) };
   }
   const said = waysIn(question);
   const { ways } = said;

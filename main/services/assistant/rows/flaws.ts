@@ -106,7 +106,7 @@ function missingFrom(series: readonly Numbered[]): string | undefined {
 }
 
 /** Between the first and the last document that a company issued in a year no number is left out. */
-const missingNumbers = remembered((context: AiContext): Row[] => {
+export const missingNumbers = remembered((context: AiContext): Row[] => {
   const numbered = context.invoices.filter(isOwnDocument).flatMap(numberedIn);
   return [...groupBy(numbered, ({ series }) => series).values()].flatMap(numberedTogether).flatMap((series) => {
     const missing = missingFrom(series);
@@ -166,10 +166,11 @@ export function bothOf(doubles: ReturnType<typeof doublesAmong>): Row[] {
   return doubles.flatMap(({ double, first }) => [first, double]).map((row) => ({ ...row, states: [] }));
 }
 
-/** What is wrong in a time, and the invoices that keep it from being closed. */
-export function flawsOf(period: Period, context: AiContext): Row[] {
-  const found = foundByCheck(context).filter(({ date }) => isWithin(period, date));
+/** What is wrong, and the invoices that keep a time from being closed. */
+export function flawsOf(period: Period | undefined, context: AiContext): Row[] {
+  const isAsked = (date: string | undefined) => !period || isWithin(period, date);
+  const found = foundByCheck(context).filter(({ date }) => isAsked(date));
   const named = new Set(found.map(({ id }) => id));
-  const open = context.invoices.filter((one) => isWithin(period, one.issueDate) && holdsPeriodOpen(one));
+  const open = context.invoices.filter((one) => isAsked(one.issueDate) && holdsPeriodOpen(one));
   return [...found, ...invoiceRows(open, context).filter(({ id }) => !named.has(id))];
 }

@@ -1,5 +1,5 @@
 import { formatEuro } from "../../../../shared/format";
-import { descending } from "../../../../shared/lists";
+import { descending, groupBy } from "../../../../shared/lists";
 import { agree, exceeds } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { type Found, isForgotten } from "../executor/found";
@@ -9,7 +9,7 @@ import { yearResult } from "../figures";
 import type { Row } from "../query";
 import { hasModule } from "../roles";
 import { datedTitle, figureText } from "./figures";
-import { listed, whatWasRead } from "./labels";
+import { companyName, listed, whatWasRead } from "./labels";
 import { rowLine } from "./rows";
 import { stampDutyIn } from "./stamp-duty";
 import { isOfNamed, unissuedIn } from "./states";
@@ -92,15 +92,18 @@ const lateContributions: Remark = ({ query, rows }) =>
   rows.some(({ kind }) => kind.includes("inps")) &&
   "Quanto costa il ritardo sui contributi INPS non lo calcolo: valgono altre regole, chiedi al commercialista.";
 
-const withoutAmount: Remark = ({ apart }) => unknownText(apart);
+const withoutAmount: Remark = ({ apart }, context) => unknownText(apart, context);
 
-export function unknownText(apart: readonly Row[]): string | false {
+export function unknownText(apart: readonly Row[], context: AiContext): string | false {
   const newest = apart.filter(isForgotten).toSorted(descending(({ dueDate = "" }) => dueDate));
-  const unknown = [...new Set(newest.map(datedTitle))];
+  const unknown = [...new Map(newest.map((row) => [`${row.companyId} ${datedTitle(row)}`, row])).values()];
   const more = unknown.length > 4 ? " e altri" : "";
+  const owners = [...groupBy(unknown.slice(0, 4), ({ companyId }) => companyId)].map(
+    ([id, rows]) => `${context.companyCount > 1 ? `${companyName(id, context)}, ` : ""}${listed(rows.map(datedTitle))}`,
+  );
   return (
     unknown.length > 0 &&
-    `Non ${unknown.length > 1 ? "risultano versate" : "risulta versata"}, importo non noto: ${listed(unknown.slice(0, 4))}${more}.`
+    `Non ${unknown.length > 1 ? "risultano versate" : "risulta versata"}, importo non noto: ${owners.join("; ")}${more}.`
   );
 }
 
