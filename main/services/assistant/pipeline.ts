@@ -186,9 +186,10 @@ async function told(asked: Asked, setting: Setting): Promise<Said> {
 
 /** "È giusta?", "è sbagliata?" Whether it is, what may still change it, the figure, and what that rests on. */
 function toldAgain(asked: AskedQuery, said: Said, isShort: boolean, context: AiContext): string {
-  const { query, doubted = [], doubt, isRight } = asked;
+  const { query, doubted = [], doubt, isRight, untold, unread } = asked;
   const { explained, flaws, isNone, isDoubled, unissued } = groundsFor(query, context);
-  const isSure = !isShort && !doubt && !isNone;
+  // Where not all of it was understood, nothing is confirmed.
+  const isSure = !isShort && !isNone && !(doubt ?? untold ?? unread);
   const isJudged = isSure && isRight !== undefined && doubted.length === 0 && !said.isEmpty;
   const verdict = `${isDoubled ? "forse " : ""}${isRight === isDoubled ? "no" : "sì"}. `;
   const opening = isJudged ? upperFirst(verdict) : isSure ? heldAgainst(doubted, said, isRight) : "";
