@@ -17,7 +17,7 @@ import { type Grounds, groundsOf } from "./answering/doubted";
 import { byPartyOf, notesOn, ofSuchCompanies, oneByOne, paidInJournal, toldElsewhere } from "./answering/elsewhere";
 import { withMonthAlone } from "./answering/month-alone";
 import { insteadOfNothing } from "./answering/nothing";
-import { inOrderWithPapers, missingBefore, ofKnownMonths, standingUnknown, withoutPapers } from "./answering/since";
+import { inOrderWithPapers, missingBefore, ofKnownMonths, paidUnknown, withoutPapers } from "./answering/since";
 import {
   againstLimit,
   balanceDay,
@@ -78,7 +78,7 @@ const rules: readonly Rule[] = [
   withoutAny,
   inOrderWithPapers,
   withoutPapers,
-  standingUnknown,
+  paidUnknown,
   withheldOncePaid,
   closingsHeldUp,
   standingOf,

@@ -109,25 +109,24 @@ export function withoutPapers(query: Query, rowsOf: RowsOf, context: AiContext):
 }
 
 /** "È a posto?" Of whom nothing has come for months that can't be told, but what is late already. */
-export function standingUnknown(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
-  const { rows, ask, state, time } = query;
-  const isOfStanding =
-    rows.join() === "taxes" && ask === "whether" && (state === "paid" || state === "inTime") && !time;
-  const [since = ""] = missingSince(rowsOf).values();
-  const isMissing = since !== "" && since < monthsAfter(todayUtc(), -1);
-  if (!isOfStanding || !isMissing || context.companyCount > 1 || !isOfAll(query)) return undefined;
+export function standingUnknown(rowsOf: RowsOf, context: AiContext): Told | undefined {
+  const [since] = missingSince(rowsOf).values();
+  if (!since || since >= monthsAfter(todayUtc(), -1) || context.companyCount > 1) return undefined;
   const lateOf = (kind: RowKind) => run({ rows: [kind], state: "late", ask: "amount" }, rowsOf).rows;
-  const taxes = run({ ...query, state: "late", ask: "amount" }, rowsOf).rows;
-  // Whoever owes a tax isn't in order, whatever else may come.
-  if (taxes.length > 0) return undefined;
-  const unpaid = run({ ...query, ask: "amount" }, rowsOf).apart.filter(isForgotten);
-  const late = [...(["requests", "sales", "purchases"] as const).flatMap(lateOf), ...unpaid];
+  const unpaid = run({ rows: ["taxes"], state: "paid", ask: "amount" }, rowsOf).apart.filter(isForgotten);
+  const late = [...(["requests", "taxes", "sales", "purchases"] as const).flatMap(lateOf), ...unpaid];
   const open = late.length > 0 ? ["È scaduto:", ...listOf(late, (row) => rowLine(row, context))] : [];
-  return {
-    text: [`Non si può dire: mancano i documenti da ${monthLabel(since)}.`, ...open].join("\n"),
-    named: namedIn(late),
-    actions: [],
-  };
+  const text = [`Non si può dire: mancano i documenti da ${monthLabel(since)}.`, ...open].join("\n");
+  return { text, named: namedIn(late), actions: [] };
+}
+
+/** "Ha versato tutto?" Whoever owes a tax hasn't, whatever else may come. */
+export function paidUnknown(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+  const { rows, ask, state, time } = query;
+  const isOfAllPaid = ask === "whether" && (state === "paid" || state === "inTime") && !time;
+  if (rows.join() !== "taxes" || !isOfAllPaid || !isOfAll(query)) return undefined;
+  const isLate = run({ ...query, state: "late", ask: "amount" }, rowsOf).rows.length > 0;
+  return isLate ? undefined : standingUnknown(rowsOf, context);
 }
 
 /**

@@ -17,6 +17,7 @@ import { listOf, rowLine } from "../writer/rows";
 import { tell } from "../writer/tell";
 import { namedIn, type Told } from "../writer/told";
 import { onIncomeOf } from "./elsewhere";
+import { standingUnknown } from "./since";
 
 // Questions that have an answer of their own.
 
@@ -161,8 +162,9 @@ export function overview({ ask, only, time, against }: Query, rowsOf: RowsOf, co
   const named: QueryFilter = isOfParty ? { ...only } : {};
   const isOfNow = !isOfParty && !time;
   const analysis = isOfNow && context.balance ? `\n${createBalanceAnalysisAnswer(context)}` : "";
+  const unknown = isOfNow ? standingUnknown(rowsOf, context) : undefined;
   return {
-    text: `${text || "Non risulta nulla nei tuoi dati."}${analysis}`,
+    text: `${unknown ? `${unknown.text}\n` : ""}${text || "Non risulta nulla nei tuoi dati."}${analysis}`,
     named,
     actions: told.flatMap(({ actions }) => actions),
   };

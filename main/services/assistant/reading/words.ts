@@ -169,11 +169,11 @@ function withoutAsking(said: string): string {
 const corrected =
   /^\s*(?:no|scus\w+)[\s,]+(?:scus\w+[\s,]+)?(?:intend\w+|volevo dire|dicevo|parlavo di|di[ck]o)[\s,]+/i;
 
-const kin =
-  "mogli?e|marito|figli[oa]|sorella|fratello|madre|padre|nuora|genero|soci[oa]|titolare|segretari[oa]|impiegat[oa]|responsabile";
-/** "Sono Luisa, la moglie del titolare, …": who asks is nobody that is asked about. But not "sono in ritardo, …" */
+const kin = "moglie|marito|figli[oa]|sorella|fratello|madre|padre|nuora|genero|segretari[oa]|impiegat[oa]";
+const ofKin = `(?:il |la |l['’])(?:${kin})`;
+/** "Sono Luisa, la moglie del titolare, …": who asks isn't asked about. "Sono in ritardo, …" stays. */
 const introduction = new RegExp(
-  `^(?:(?:io )?sono (?:(?:il|la|l['’]|un[oa']?) ?)?(?=(?:\\p{Lu}|(?:${kin})(?!\\p{L})))|(?:io )?mi chiamo |(?:qui|parla) (?:è |c'è )?(?=(?:(?:il|la|l['’]) ?)?(?:\\p{Lu}|(?:${kin})(?!\\p{L}))))[^,.:;?]+(?:, (?:il|la|l['’]) ?(?:${kin})(?!\\p{L})[^,.:;?]*)?[,.:;]\\s*(?=\\p{L})`,
+  `^(?:[Ss]ono|[Mm]i chiamo|[Qq]ui (?:è|c'è)|[Pp]arla) (?:${ofKin}|(?:la )?\\p{Lu})[^,.:;?]*(?:, ${ofKin}[^,.:;?]*)?(?:[,.:;]\\s*| e (?=vo))(?=\\p{L})`,
   "u",
 );
 
