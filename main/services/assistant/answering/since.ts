@@ -116,11 +116,13 @@ export function standingUnknown(rowsOf: RowsOf, context: AiContext): Told | unde
   const unpaid = run({ rows: ["taxes"], state: "paid", ask: "amount" }, rowsOf).apart.filter(isForgotten);
   const late = [...(["requests", "taxes", "sales", "purchases"] as const).flatMap(lateOf), ...unpaid];
   const open = late.length > 0 ? ["È scaduto:", ...listOf(late, (row) => rowLine(row, context))] : [];
-  const text = [`Non si può dire: mancano i documenti da ${monthLabel(since)}.`, ...open].join("\n");
+  // Whoever owes a tax isn't in order, whatever else may come.
+  const opening = lateOf("taxes").length > 0 ? "Ci sono ritardi, e" : "Non si può dire:";
+  const text = [`${opening} mancano i documenti da ${monthLabel(since)}.`, ...open].join("\n");
   return { text, named: namedIn(late), actions: [] };
 }
 
-/** "Ha versato tutto?" Whoever owes a tax hasn't, whatever else may come. */
+/** "Ha versato tutto?" What is late already answers by itself. */
 export function paidUnknown(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
   const { rows, ask, state, time } = query;
   const isOfAllPaid = ask === "whether" && (state === "paid" || state === "inTime") && !time;
