@@ -30,7 +30,7 @@ import {
   withheldFromWhom,
   withheldOncePaid,
 } from "./answering/special";
-import { byCompany, ofNextDue, usually, withoutDebtors, withPayee } from "./answering/usual";
+import { byCompany, ofNextDue, ofPaidPeriods, usually, withoutDebtors, withPayee } from "./answering/usual";
 import type { AiContext } from "./context";
 import type { RowsOf } from "./executor/found";
 import { run } from "./executor/run";
@@ -113,7 +113,7 @@ function settingOf(asked: Query, context: AiContext): { query: Query; rowsOf: Ro
 /** What has to be known before the answer: papers that never came. */
 export function missingFor(asked: Query, context: AiContext): string | undefined {
   const { query, rowsOf, own } = settingOf(asked, context);
-  return missingBefore(query, rowsOf, own);
+  return missingBefore(ofSuchCompanies(query, rowsOf) ?? query, rowsOf, own);
 }
 
 /** What an answer rests on, and what may still change it. */
@@ -133,6 +133,7 @@ const byTheirRows: readonly ((query: Query, rowsOf: RowsOf) => Query)[] = [
   ofKnownMonths,
   withoutDebtors,
   ofNextDue,
+  ofPaidPeriods,
 ];
 
 /** What stands beside an answer, whatever it was asked for. */

@@ -109,6 +109,24 @@ test("INPS that the calendar doesn't have any more is paid as its form says", ()
   expect(told("2025-05")).not.toMatch(/^Sì/);
 });
 
+test("what no calendar asks for is paid as its forms say, instalment by instalment", () => {
+  const part = (number: number, day: string) => {
+    const paidOn = { date: day, dueDate: day, paidAt: day, paymentStatus: "pagato" } as const;
+    return form(day, { ...paidOn, total: 310, description: `Avviso bonario rata ${number} di 12`, rows: [] });
+  };
+  const context = having(part(1, "2025-12-01"), part(10, "2026-03-02"), form("other", { paymentStatus: "pagato" }));
+  const told = (instalment?: number) => {
+    const only = { matter: ["avviso bonario"], ...(instalment && { instalment }) };
+    return answerQuery({ rows: ["taxes"], state: "paid", ask: "whether", only }, context).text.replaceAll(
+      "\u00a0",
+      " ",
+    );
+  };
+  expect(told()).toMatch(/^Sì\. .*: 620,00 € \(2 pagamenti\)/);
+  expect(told(1)).toMatch(/^Sì\. .*rata 1 di 12, .*pagati il 01\/12\/2025\.$/);
+  expect(told(2)).toMatch(/^Nessun F24 pagato risulta come rata 2\./);
+});
+
 test("whoever asks whether he has paid the advance of December hears that it is late", () => {
   const sale = (issueDate: string) =>
     invoice({
@@ -116,8 +134,8 @@ test("whoever asks whether he has paid the advance of December hears that it is 
       issueDate,
       lines: [{ id: "l1", description: "Merce", quantity: 1, unitPrice: 1000, vatRate: 22 }],
     });
-  const asked = (day: string) => {
-    const data = { ...firmOn(day), invoices: [sale("2025-12-10"), sale("2026-12-10")], cashLedgerDocuments: [] };
+  const asked = (day: string, ...cashLedgerDocuments: CashLedgerDocument[]) => {
+    const data = { ...firmOn(day), invoices: [sale("2025-12-10"), sale("2026-12-10")], cashLedgerDocuments };
     const only = { kind: ["iva" as const], matter: ["acconto"] };
     const { text, isEmpty } = answerQuery(
       { rows: ["taxes"], state: "paid", ask: "whether", only },
@@ -133,6 +151,9 @@ test("whoever asks whether he has paid the advance of December hears that it is 
     "Non ancora. Acconto IVA dicembre 2026: da versare 193,60 €, scadenza 28/12/2026, in ritardo di 8 giorni.",
     false,
   ]);
+  const paidOn = { date: "2026-12-17", dueDate: "2026-12-17", paidAt: "2026-12-17", paymentStatus: "pagato" } as const;
+  const paid = form("advance", { ...paidOn, total: 193.6, rows: [f24Row("iva 2026-12", 193.6)] });
+  expect(asked("2026-12-18", paid)[0]).toMatch(/^Sì\. Acconto IVA dicembre 2026: versati 193,60 € il 17\/12\/2026/);
 });
 
 test("what was due for a month and is paid is told so, not as nothing", () => {

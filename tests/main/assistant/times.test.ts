@@ -74,6 +74,7 @@ test.each([
   ["quanto fatturo a fine anno?", "2026"],
   ["quanta iva a oggi?", undefined],
   ["siamo su o giù?", undefined],
+  ["quanto sarà, su per giù?", undefined],
   ["il 22 per cento", undefined],
 ])("what has been: %j is %s", (question, label) => {
   expect(told(readTime(plainText(question), "last").time?.period)).toBe(label);
@@ -145,6 +146,7 @@ test.each([
   ["e il mese prima?", "2026-07-01", "2026-07-31", "giugno 2026"],
   ["e l'anno scorso?", "2026-07-01", "2026-07-31", "luglio 2025"],
   ["un anno fa?", "2026-07-01", "2026-07-31", "luglio 2025"],
+  ["e a fine anno scorso?", "2026-07-01", "2026-07-31", "2025"],
   ["e l'anno scorso?", "2025-01-01", "2025-12-31", "2025"],
   ["e l'anno prima?", "2025-01-01", "2025-12-31", "2024"],
   ["e la prima?", "2025-01-01", "2025-12-31", undefined],

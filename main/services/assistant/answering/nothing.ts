@@ -16,7 +16,7 @@ import { tell } from "../writer/tell";
 import { namedIn, type Told } from "../writer/told";
 import { withoutVatAdvance } from "../writer/vat-advance";
 import { meantInstead } from "./meant";
-import { paidByForm } from "./usual";
+import { notice, paidByForm } from "./usual";
 
 // What is told where a question comes to nothing.
 
@@ -102,7 +102,7 @@ const ofPaidTax: Instead = (query, { told, rowsOf, context }) => {
 const ofInstalment: Instead = ({ only: { instalment, ...only } = {}, ...query }, { rowsOf, answer }) => {
   if (!instalment) return undefined;
   const whole: Query = { ...query, state: "paid", ask: "amount", only };
-  const payments = run(whole, rowsOf).rows.flatMap((row) => row.payments ?? []);
+  const payments = run(whole, rowsOf).rows.flatMap((row) => row.payments ?? (row.rows === "payments" ? row : []));
   if (payments.length === 0) return answer({ ...query, only });
   const said = payments.some((one) => one.instalment)
     ? `Nessun F24 pagato risulta come rata ${instalment}.`
@@ -126,7 +126,7 @@ const withoutWord: Instead = (query, { told, answer }) => {
   // "Quante traduzioni ho venduto?" An invoice may call them otherwise: what was bought is booked by what it is.
   const isSold = query.rows.every((kind) => kind === "sales" || kind === "collections");
   const isMeant = party || isSold || (more.length === 0 && (company || document || isOfRest));
-  if (!word || word === "acconto" || told.named.company?.length || !isMeant) return undefined;
+  if (!word || word === "acconto" || word === notice || told.named.company?.length || !isMeant) return undefined;
   const whole = answer({ ...query, only: besides });
   if (whole.isEmpty) return undefined;
   // "Quanto abbiamo speso di gasolio?" - "e da Malchiodi?" He sells tyres.

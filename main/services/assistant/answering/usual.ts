@@ -175,6 +175,24 @@ function asPayments({ time, ...query }: Query): Query {
   };
 }
 
+export const notice = "avviso bonario";
+
+/** "L'avviso bonario l'ho pagato?" No calendar asks for it: the forms that name it tell. */
+function ofNotice(query: Query): Query {
+  const { rows, state, only, time = ever } = query;
+  const isPaid = rows.join() === "taxes" && state === "paid" && only?.matter?.[0] === notice;
+  return isPaid ? { ...query, rows: ["payments"], only: { ...only, kind: ["f24"] }, time } : query;
+}
+
+/** "IVA del terzo trimestre, quando scade?" Of who pays every month all three may be paid: what they came to, and when. */
+export function ofPaidPeriods(query: Query, rowsOf: RowsOf): Query {
+  const { rows, state, ask, time } = query;
+  const isOfDay = rows.join() === "taxes" && state === "open" && ask === "when" && time?.by === "taxPeriod";
+  const found = isOfDay ? run(query, rowsOf).rows : [];
+  const arePaid = found.length > 1 && found.every(({ states }) => states.includes("paid"));
+  return arePaid ? { ...query, state: "paid", ask: "amount" } : query;
+}
+
 /** "Chi paga puntuale?" Nobody who has something overdue now, however soon he has paid before. */
 export function withoutDebtors(query: Query, rowsOf: RowsOf): Query {
   const { rows, value, per, first, only } = query;
@@ -225,6 +243,7 @@ export const usually: readonly Usual[] = [
   ofIncomeTax,
   ofEarnings,
   withUsualState,
+  ofNotice,
   asPayments,
   ofOneAlone,
 ];

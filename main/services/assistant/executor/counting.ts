@@ -73,9 +73,10 @@ export function isAskedApart({ rows, states, isApart, dueDate = "" }: Row, query
  * "L'acconto IVA l'ho pagato?" Where it is late before the rest falls due, "siamo in ritardo?" asks for it, too, and so does
  * whoever asks what he has paid of all that was due in its month.
  */
-export function isPastAdvance({ rows, restDue, dueDate = "" }: Row, { only, state, time }: Query): boolean {
+export function isPastAdvance({ rows, restDue, dueDate = "", states }: Row, { only, state, time }: Query): boolean {
   const today = todayUtc();
-  const isPast = rows === "taxes" && restDue !== undefined && dueDate < today;
+  // It may be paid before its day.
+  const isPast = rows === "taxes" && restDue !== undefined && (dueDate < today || states.includes("paid"));
   const isOfDelay = state === "late" || state === "delayed" || state === "inTime";
   const isOfItsDay = state === "paid" && time?.by === "due";
   return isPast && (only?.matter?.[0] === "acconto" || isOfItsDay || (isOfDelay && restDue >= today));

@@ -2,7 +2,7 @@ import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { ever, isEver, type Period, type Query, type RowKind } from "../query";
 import type { LatePayment } from "./asked";
 import { daysLateIn } from "./numbers";
-import { isYear, moved } from "./periods";
+import { isOfMonths, isYear, moved } from "./periods";
 import type { Sentence } from "./sentence";
 import { around } from "./time-forms";
 import { periodsOf } from "./values";
@@ -16,6 +16,16 @@ export function stillOwed(query: Query, { plain }: Sentence): Query {
   const { rows, state, value, ask, first, against } = query;
   const isOfSum = rows.join() === "taxes" && (ask === "amount" || ask === "number") && !state && !value;
   return isOfSum && !first && !against && hasToPay.test(plain) ? { ...query, state: "open" } : query;
+}
+
+const hadToPay = /\bdov(?:ev[oia]|evamo|evano)\b/;
+
+/** "Quanto dovevano di IVA per agosto?" What was owed then, whoever has paid it since. */
+export function onceOwed(query: Query, { plain }: Sentence): Query {
+  const { rows, state, ask, time } = query;
+  const isOver = time?.periods.every(({ to }) => to !== "" && to < todayUtc());
+  const isOfSum = rows.join() === "taxes" && ask === "amount" && state === "open";
+  return isOfSum && isOver && hadToPay.test(plain) ? { ...query, state: undefined } : query;
 }
 
 const wasPaidWhen =
@@ -133,5 +143,9 @@ export function settled(
   const next = moved(month, 12);
   const isPaid = rows.some((one) => one === "purchases" || one === "taxes") && (state === "paid" || ask === "when");
   const isNext = isPaid && next.from > todayUtc() && daysBetween(todayUtc(), next.from) < 45;
-  return isNext ? { ...time!, periods: [next] } : time;
+  // "L'IVA di dicembre quando tocca pagarla?" is December's own, whenever it falls due.
+  const isOfVat = rows.join() === "taxes" && only?.kind?.join() === "iva" && !only.matter;
+  const isOwn = isOfVat && !isToPay && past?.preposition === "di" && isOfMonths(past.period);
+  const by = isOwn && time!.by === "due" ? "taxPeriod" : time!.by;
+  return { periods: isNext ? [next] : time!.periods, by };
 }

@@ -102,7 +102,7 @@ const taxThen: Rule = (_, { rows, only, time }, __, { sentence }) => {
 /** "L'acconto IVA l'avevo versato?" - "e il resto quando l'ho saldato?" An advance leaves the rest of its own period. */
 const restOfAdvance: Rule = (said, { rows, only }, { named }, { sentence: { plain } }) => {
   const [from, to] = named.period ?? [];
-  const isAsked = /\bil (?:resto|rimanente|saldo)(?= (?:poi|quand|quant|l|lo|e|era)|$)/.test(said);
+  const isAsked = /\bil (?:resto|rimanente|saldo)(?= (?:poi|quand|quant|l|lo|e|era|di quel)|$)/.test(said);
   if (!isAsked || rows.join() !== "taxes" || only?.matter?.[0] !== "acconto" || !from || !to) return undefined;
   return {
     rows,

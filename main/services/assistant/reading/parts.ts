@@ -3,7 +3,7 @@ import { descending } from "../../../../shared/lists";
 import { instalmentIn } from "../../taxes/instalments";
 import { spokenNumber } from "../claims";
 import { incomeTaxes, type Kind, type Query, type QueryFilter, type RowField, type RowKind, rowFields } from "../query";
-import { latePayment, ofItsDay, settled, stillOwed, toCome } from "./due";
+import { latePayment, ofItsDay, onceOwed, settled, stillOwed, toCome } from "./due";
 import type { Lexicon } from "./lexicon";
 import type { Guess, Guesses, Part } from "./net";
 import { shifted } from "./periods";
@@ -90,12 +90,14 @@ function isYesOrNo({ plain }: Sentence): boolean {
   return beginsWithVerb.test(plain) && !asksForMore.test(plain);
 }
 
-/** "Vendite all'estero 2026", but not "fatture di maggio pagate?" */
-const isHeading =
-  /^(?:vendite|acquisti|spese|costi|incassi|fatturato)\b(?!.*\b(?:e|sono|ho|ha|abbiamo|\w+(?:at|ut|it|es|rs)[oaie])\b)/;
+/** "Vendite all'estero 2026", "a che rata siamo?", but not "fatture di maggio pagate?" */
+const isNoYesOrNo =
+  /\ba che rata\b|^(?:vendite|acquisti|spese|costi|incassi|fatturato)\b(?!.*\b(?:e|sono|ho|ha|abbiamo|\w+(?:at|ut|it|es|rs)[oaie])\b)/;
 
 /** "I versamenti di febbraio sono a posto?" is asked of all taxes, that of a quarter is VAT. */
 const isOfAllTaxes = /^(?!.*\b(?:iva|liquidazion\w+|trimestr\w+)\b).*\b(?:versamenti|tasse|imposte|f24)\b/;
+
+const givenIt = /\bl (?:ho|ha|abbiamo|hanno|avev\w+) (?:gia |poi )?(?:dat|pagat|versat|fatt)o\b/;
 
 /** What may be meant where these rows are: values that aren't there can't be. */
 export function choicesFor(
@@ -129,7 +131,10 @@ export function choicesFor(
   };
   // "Ha pagato l'acconto IVA?" Whoever says which part of a tax doesn't ask for all of it.
   const [kind] = guesses.of("kind", what.label);
-  const isOfPart = values.matter.part && what.label.startsWith("taxes/") && kind?.label !== "ritenute";
+  const isOfTax = what.label.startsWith("taxes/") && kind?.label !== "ritenute";
+  // "L'acconto IVA l'ha dato?" - "l'anno scorso quando l'aveva dato?" The tax itself would be "data".
+  const isSamePart = values.matter.kept?.[0] === "acconto" && givenIt.test(sentence.plain);
+  const part = isOfTax && (values.matter.part ? "part" : isSamePart && "kept");
   const per = groupsIn(sentence);
   const time = among("time", sentence.past ? { ...values.time, ...notSaid } : values.time);
   const others = othersOf(sentence, values.time[time[0]!.label as keyof typeof values.time], spoken);
@@ -139,7 +144,7 @@ export function choicesFor(
   const isWhether = isYesOrNo(sentence) && !/\/-\/-$/.test(what.label);
   const askedAs = (label: string) => {
     if (label === "amount" && isWhether) return "whether";
-    return label === "whether" && isHeading.test(sentence.plain) ? "amount" : label;
+    return label === "whether" && isNoYesOrNo.test(sentence.plain) ? "amount" : label;
   };
   return {
     what: [what],
@@ -155,7 +160,7 @@ export function choicesFor(
     company: named("company"),
     document: named("document"),
     without,
-    matter: isOfPart ? [{ label: "part", sureness: 1 }] : among("matter", values.matter),
+    matter: part ? [{ label: part, sureness: 1 }] : among("matter", values.matter),
     time,
     against: isBetween ? [{ label: "said", sureness: 1 }] : against,
     bounds: among("bounds", values.bounds),
@@ -254,7 +259,7 @@ export function queryOf(
   const isOfAmounts = amounts.length > 0 || !query.state;
   if (query.ask === "why" && isOfMoney && isOfAmounts && !query.per)
     Object.assign(query, { amounts, state: undefined });
-  const ofTime = [toCome, stillOwed, ofItsDay].reduce((one, meaning) => meaning(one, sentence), query);
+  const ofTime = [toCome, stillOwed, onceOwed, ofItsDay].reduce((one, meaning) => meaning(one, sentence), query);
   return JSON.parse(JSON.stringify(amongThings(ofTime, sentence, asked))) as Query;
 }
 

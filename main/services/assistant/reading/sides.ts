@@ -13,6 +13,11 @@ const hasToPay = `${hasTo}(?:tirar\\w* fuori|sborsare|pagare)`;
 const sides: [said: RegExp, rows: RegExp][] = [
   // "Chi ha pagato l'IVA di dicembre?", "chi l'ha versata invece?" isn't asked of who still has to.
   [/^(?!.*\bnon\b).*\bchi (?:l )?(?:ha|hanno) (?:gia )?(?:pagat|versat)[oaie]\b/, /^(?!\S*\/(?:open|late))/],
+  // "Ritenute dell'enologo: versate?", but not "ritenute non versate", nor "la ritenuta della parcella pagata a marzo"
+  [
+    /^(?:(?:e|ma|l|la|le|gli|i|xazienda) )*(?:iva|f24|ritenut[ae]|contributi|tasse|imposte)(?: (?:d\w{0,4}|x\w+))* (?:gia )?(?:pagat|versat)[aei]\b/,
+    /^(?!\S*\/(?:open|late))/,
+  ],
   // "Quanto devo?"
   [/\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi))*$/, /^(?!sales|collections)/],
   // "Quanto devo a Vetri Nord?", "devo ancora pagare Vetri Nord?", "sono in debito con loro?", but not "chi è in debito con noi?"

@@ -56,8 +56,8 @@ const words = {
   day: "\\d{1,2}|primo(?: di)?",
   first: "\\d{1,2}|primo",
   holiday: Object.keys(holidays).join("|"),
-  // "Siamo su o giù?" is no June.
-  month: [...monthNames, ...abbreviations, "sett"].join("|").replace("|giu|", "|(?<!\\bsu [eo] )giu|"),
+  // "Siamo su o giù?", "quanto sarà, su per giù?" is no June.
+  month: [...monthNames, ...abbreviations, "sett"].join("|").replace("|giu|", "|(?<!\\bsu (?:[eo]|per) )giu|"),
   number: "0?[1-9]|1[0-2]",
   season: Object.keys(seasons).join("|"),
   place: places.join("|"),
@@ -203,11 +203,13 @@ function besideOf(
 
 /** "Il mese scorso", "gli ultimi tre mesi", "i prossimi due mesi", "i tre mesi prima" */
 function besideUnits(
-  { beside = "", side = beside, count, unit = "mesi" }: Said,
+  { beside = "", side = beside, count, unit = "mesi", edge }: Said,
   moment: Moment,
 ): AskedPeriod | undefined {
-  const { before, direction, isCompared, today } = moment;
-  if (!count && !/(?:i|settimane)$/.test(unit)) return besideOf(unit, side, moment);
+  const { before, direction, isCompared, today, isBeside } = moment;
+  // After September "fine anno scorso" isn't the September before.
+  if (!count && !/(?:i|settimane)$/.test(unit))
+    return besideOf(unit, side, { ...moment, isBeside: isBeside || edge !== undefined });
   const length = countOf(count, unit);
   // "Cosa scade in questi giorni?" In those to come; "se la pago 10 giorni dopo" is counted from its day, not from today.
   if (isOn(side) || (side === "questi" && direction === "next"))

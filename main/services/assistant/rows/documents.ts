@@ -36,6 +36,7 @@ import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { f24Rows, f24Total, isOfVat } from "../../../../shared/taxes";
 import { recordsById, remembered } from "../../../storage/remember";
 import { invoiceCounterpartyName } from "../../common/counterparties";
+import { instalmentIn } from "../../taxes/instalments";
 import type { AiContext } from "../context";
 import type { Kind, Row, RowPart, RowState } from "../query";
 import { formatIsoDate } from "../text";
@@ -339,6 +340,7 @@ export function movedRows(cycle: InvoiceCycle, context: AiContext): Row[] {
         dueDate,
         paidDate: date,
         taxPeriod: monthPaidFor(description, date),
+        instalment: type === "f24" ? instalmentIn(description)?.number : undefined,
         net: amount,
         total: amount,
         states: ["paid", ...wasLate(date, dueDate)],

@@ -47,6 +47,7 @@ export const figures: Record<
   string,
   Query | ((context: AiContext, text: string, about: QueryFilter, asked: Sum) => Query | string | undefined)
 > = {
+  vatRhythm: ({ companyCount }) => (companyCount === 1 ? { rows: ["companies"], ask: ["vatRhythm"] } : undefined),
   vatToPay: { rows: ["taxes"], state: "open", only: { kind: ["iva"] }, ask: "when" },
   vatCredit: { rows: ["taxes"], value: "credit", only: { kind: ["iva"] }, ask: "amount" },
   withholdings: { rows: ["taxes"], state: "open", only: { kind: ["ritenute"] }, ask: "amount" },
@@ -100,11 +101,16 @@ const ofThatInvoice = [
   /\b(?:mand|invi|sped|trasmett)[aei]r(?:l[ae]\b|e l[ae]\b)/i,
 ];
 
+const iPay = "\\b(?:facci|vers|pagh?)(?:o|iamo)\\b";
+const ownRhythm = new RegExp(`\\bogni quanto\\b.*${iPay}|${iPay}.*\\bogni\\b`, "i");
+
 type Said = Required<Pick<Asking, "question" | "about">>;
 
 /** Figures that are told first, or not, whatever else stands beside the text. */
 const sayWhether: Record<string, (said: Said) => boolean> = {
   unsentInvoice: () => true,
+  // "Io l'IVA la faccio tutti i mesi o ogni tre?", but not "conviene versarla ogni tre?"
+  vatRhythm: ({ question }) => ownRhythm.test(question),
   // "Quale delle due levo?", "quanta IVA in più ho scaricato?"
   doubles: ({ question }) => /\b(?:(?:qual|quant)\w+|iva)\b/i.test(question),
   // "Posso chiudere ottobre?", but not "come si chiude un mese?"
