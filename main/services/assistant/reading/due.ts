@@ -23,7 +23,7 @@ const hadToPay = /\bdov(?:ev[oia]|evamo|evano)\b/;
 /** "Quanto dovevano di IVA per agosto?" What was owed then, whoever has paid it since. */
 export function onceOwed(query: Query, { plain }: Sentence): Query {
   const { rows, state, ask, time } = query;
-  const isOver = time?.periods.every(({ to }) => to !== "" && to < todayUtc());
+  const isOver = time?.by === "taxPeriod" && time.periods.every(({ to }) => to !== "" && to < todayUtc());
   const isOfSum = rows.join() === "taxes" && ask === "amount" && state === "open";
   return isOfSum && isOver && hadToPay.test(plain) ? { ...query, state: undefined } : query;
 }
