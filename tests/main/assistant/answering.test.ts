@@ -23,6 +23,7 @@ const cashLedgerDocuments = [
 const during = (from: string, to: string, by: "own" | "due" | "taxPeriod" = "own"): Pick<Query, "time"> => ({
   time: { by, periods: [{ from, to }] },
 });
+const monthOf = (month: string) => ({ from: `${month}-01`, to: `${month}-31` });
 const paid: Partial<Query> = { rows: ["taxes"], state: "paid" };
 const late: Partial<Query> = { rows: ["taxes"], state: "late" };
 const open: Partial<Query> = { rows: ["taxes"], state: "open" };
@@ -45,6 +46,17 @@ test.each<[question: string, day: string, companyId: string | undefined, query: 
     ...(["2026-04-20", "alfa"] as const),
     { ...paid, only: { kind: ["f24"] }, first: { which: "last", of: "date", count: 3 } },
     /: 314,00 € \(3 pagamenti\)/,
+  ],
+  [
+    "IVA di gennaio e marzo, quando scade?",
+    ...(["2026-04-20", "alfa"] as const),
+    {
+      ...open,
+      only: { kind: ["iva"] },
+      ask: "when",
+      time: { by: "taxPeriod", periods: [monthOf("2026-01"), monthOf("2026-03")] },
+    },
+    /^Versati, IVA, .*: 264,00 € \(2 versamenti\)/,
   ],
   [
     "IVA per trimestre",
