@@ -88,7 +88,15 @@ export function answerEveryday(intent: OperationalIntent, setting: Setting): Pro
 export async function answerAll(asked: readonly Asked[], setting: Setting): Promise<AiAnswer> {
   const distinct = [...new Map(asked.map((one) => [JSON.stringify(one), one])).values()];
   const each = await Promise.all(distinct.map(async (one) => withGrounds(await told(one, setting), setting)));
-  const answers = [...new Map(each.map((answer) => [answer.content, answer])).values()];
+  const linesOf = ({ content }: AiAnswer) => content.split("\n").filter((line) => line.startsWith("- "));
+  // "In quante rate l'ho pagata e quando?" The days stand beside what was paid.
+  const isTold = (answer: AiAnswer, place: number) => {
+    const [one, lines] = [distinct[place]!, linesOf(answer)];
+    const isOfDays = place > 0 && one.is === "query" && one.query.ask === "when" && lines.length > 0;
+    return isOfDays && lines.every((line) => linesOf(each[place - 1]!).includes(line));
+  };
+  const others = each.filter((answer, place) => !isTold(answer, place));
+  const answers = [...new Map(others.map((answer) => [answer.content, answer])).values()];
   const [first] = answers;
   if (answers.length === 1) return first!;
   return {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { answerQuery, missingFor } from "../../../main/services/assistant/answering";
+import { answerQuery, groundsFor, missingFor } from "../../../main/services/assistant/answering";
 import type { Query } from "../../../main/services/assistant/query";
 import type { CashLedgerDocument, Snapshot } from "../../../shared/contracts";
 import { contextOf } from "../../support/assistant";
@@ -57,6 +57,13 @@ test.each<[question: string, day: string, companyId: string | undefined, query: 
       time: { by: "taxPeriod", periods: [monthOf("2026-01"), monthOf("2026-03")] },
     },
     /^Versati, IVA, .*: 264,00 € \(2 versamenti\)/,
+  ],
+  // Of a time without documents nothing is told, neither what is open today.
+  [
+    "Com'era andata l'estate 2025?",
+    ...(["2026-04-20", "alfa"] as const),
+    { rows: ["result"], ask: "overview", ...during("2025-06-01", "2025-08-31") },
+    /^Non risulta nulla nei tuoi dati\.$/,
   ],
   [
     "IVA per trimestre",
@@ -229,3 +236,18 @@ test.each<[question: string, query: Partial<Query>, told: RegExp]>([
   const data = { ...firm, invoices, cashLedgerDocuments, studioDocumentRequests } as unknown as Snapshot;
   expect(answerQuery({ rows: [], ask: "amount", ...query }, contextOf(data, "partner", "alfa")).text).toMatch(told);
 });
+
+test.each([
+  [1, false],
+  [2, true],
+])(
+  "a bill of March that is there %i times more changes April's VAT where it leaves a credit: %s",
+  (count, isDoubled) => {
+    const firm = firmOn("2026-05-15");
+    const bills = firm.invoices.filter(({ id }) => id === "alfa-passiva-3");
+    const again = Array.from({ length: count }, (_, place) => bills.map((one) => ({ ...one, id: `again ${place}` })));
+    const context = contextOf({ ...firm, invoices: [...firm.invoices, ...again.flat()] }, "partner", "alfa");
+    const april = { ...during("2026-04-01", "2026-04-30", "taxPeriod"), only: { kind: ["iva" as const] } };
+    expect(groundsFor({ rows: ["taxes"], ask: "amount", ...april }, context).isDoubled).toBe(isDoubled);
+  },
+);

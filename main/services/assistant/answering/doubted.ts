@@ -1,3 +1,4 @@
+import { addDaysIso } from "../../../../shared/dates";
 import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
 import { isWithin } from "../executor/matching";
@@ -15,6 +16,14 @@ function isBehind(rows: readonly Row[]): (invoice: Row) => boolean {
   return ({ id, companyId, date }) =>
     documents.has(id) ||
     ofVat.some((vat) => vat.companyId === companyId && vat.taxPeriod && isWithin(vat.taxPeriod, date));
+}
+
+/** VAT that is less by the credit of the period before rests on the invoices of that one, too. */
+function withCredits(rows: readonly Row[], taxes: readonly Row[]): readonly Row[] {
+  const isBefore = (one: Row) => (vat: Row) =>
+    vat.companyId === one.companyId && vat.taxPeriod?.from === addDaysIso(one.taxPeriod?.to ?? "", 1);
+  const before = taxes.filter((one) => one.credit && !rows.includes(one) && rows.some(isBefore(one)));
+  return before.length > 0 ? withCredits([...rows, ...before], taxes) : rows;
 }
 
 /** What a figure rests on, and what may still change it. */
@@ -36,7 +45,7 @@ export function groundsOf(query: Query, rowsOf: RowsOf, context: AiContext): Gro
   const explained = rows.filter((row) => row.rows === "taxes" && row.reason).slice(0, 3);
   const isOfBills = query.rows.some((one) => one === "purchases" || one === "payments");
   const [doubles, unposted] = [doubledBills(context), unpostedInvoices(context)].map((all) =>
-    all.filter(isBehind(rows)),
+    all.filter(isBehind(withCredits(rows, rowsOf("taxes") ?? []))),
   );
   const flaws = [...(isOfBills ? [] : doubles!), ...unposted!];
   return {

@@ -150,7 +150,10 @@ export function overview({ ask, only, time, against }: Query, rowsOf: RowsOf, co
   const isOfParty = Boolean(only?.party?.length);
   // How somebody stands is told by what is owed, how he stood by what he bought.
   const parts = isOfParty ? (time ? ofParty.toReversed() : ofParty) : ofCompany;
+  // What is open today says nothing of a time that is over.
+  const isOver = !isOfParty && time?.periods.every(({ to }) => to !== "" && to < todayUtc());
   const found = parts
+    .filter(({ state, rows }) => !isOver || (!state && rows[0] !== "money"))
     .map((part) => ({
       ...run({ ...part, only, ask: "amount", ...(!part.state && { time, against }) }, rowsOf),
       lastYear: undefined,

@@ -143,9 +143,10 @@ export function settled(
   const next = moved(month, 12);
   const isPaid = rows.some((one) => one === "purchases" || one === "taxes") && (state === "paid" || ask === "when");
   const isNext = isPaid && next.from > todayUtc() && daysBetween(todayUtc(), next.from) < 45;
-  // "L'IVA di dicembre quando tocca pagarla?" is December's own, whenever it falls due.
+  // "L'IVA di dicembre quando tocca pagarla?", "di IVA quanto è costato dicembre?" Both are asked of December's own.
   const isOfVat = rows.join() === "taxes" && only?.kind?.join() === "iva" && !only.matter;
-  const isOwn = isOfVat && !isToPay && past?.preposition === "di" && isOfMonths(past.period);
-  const by = isOwn && time!.by === "due" ? "taxPeriod" : time!.by;
+  const isOfMonth = past && /^(?:di$|cost)/.test(past.preposition) && isOfMonths(past.period);
+  const isOwn = isOfVat && !isToPay && isOfMonth;
+  const by = isOwn && (time!.by === "due" || past.preposition !== "di") ? "taxPeriod" : time!.by;
   return { periods: isNext ? [next] : time!.periods, by };
 }

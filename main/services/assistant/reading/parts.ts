@@ -245,6 +245,9 @@ export function queryOf(
     ...(rows === "result" && per && /\bin perdita\b/.test(sentence.plain) && { atMost: { amount: 0 } }),
   };
   query.time = settled(time, query, sentence);
+  // "Cosa devo versare il 16 marzo?" - "e ai fornitori in quel mese?"
+  const day = /\bquel mese\b/.test(sentence.plain) && spoken.query?.time?.periods[0]?.to;
+  if (day) query.time = { by: query.state === "open" ? "due" : "own", ...query.time, periods: [around(day, "mese")] };
   // A certificate is written for the year before.
   if (query.value === "withheld" && only.kind?.includes("cu"))
     query.time ??= { periods: [shifted(around(todayUtc(), "anno"), -1)], by: "own" };

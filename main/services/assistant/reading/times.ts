@@ -59,7 +59,8 @@ const shortBefore = /\b(di|d[ae]\w*|d|ad?|al\w*|in|nel\w*|per|entro)(?: il| l)? 
 
 /** What a plain text says of time, and the text with a mark in its place. */
 export function readTime(said: string, direction: Direction, before?: AskedPeriod): { time?: AskedTime; rest: string } {
-  const text = said.replace(/\bprima d\w+ (?=fine\b)/, "entro ");
+  // Nothing is less than Christmas.
+  const text = said.replace(/\bprima d\w+ (?=fine\b)/, "entro ").replace(/\bsotto (?=natale|ferragosto)/, "a ");
   const moment: Moment = {
     direction,
     before,
