@@ -21,7 +21,9 @@ function isBehind(rows: readonly Row[]): (invoice: Row) => boolean {
 /** VAT that is less by the credit of the period before rests on the invoices of that one, too. */
 function withCredits(rows: readonly Row[], taxes: readonly Row[]): readonly Row[] {
   const isBefore = (one: Row) => (vat: Row) =>
-    vat.companyId === one.companyId && vat.taxPeriod?.from === addDaysIso(one.taxPeriod?.to ?? "", 1);
+    vat.kind.includes("iva") &&
+    vat.companyId === one.companyId &&
+    vat.taxPeriod?.from === addDaysIso(one.taxPeriod?.to ?? "", 1);
   const before = taxes.filter((one) => one.credit && !rows.includes(one) && rows.some(isBefore(one)));
   return before.length > 0 ? withCredits([...rows, ...before], taxes) : rows;
 }
