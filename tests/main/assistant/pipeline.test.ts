@@ -158,23 +158,12 @@ test("what he isn't sure of is told as such, with what else may be meant", async
 });
 
 test("where a figure may be another one, that stands beside it", async () => {
-  const app = application(firmOn("2026-05-15"));
-  const told: string[] = [];
-  // Which of them he understands for sure changes with what he learns.
-  for (const question of [
-    "Da chi compro?",
-    "In cassa quanto c'è oggi?",
-    "Fatture non pagate mese per mese",
-    "Quest'anno il lavoro più caro qual è stato?",
-    "Cosa devo versare al fisco entro settembre?",
-    "Quelli del calcio hanno saldato?",
-    "Il bilancio è in rosso?",
-    "C'è stato un aumento nella luce?",
-  ]) {
-    await app.command("partner", "ai.clear", {});
-    told.push((await app.command("partner", "ai.ask", { question, companyId: "alfa" })).content);
-  }
-  expect(told.join("\n")).toMatch(/\nSe invece chiedi altro: [^\n]*\d,\d\d\u00a0€/);
+  const context = contextOf(firmOn("2026-05-15"), "partner", "alfa");
+  const query: Query = { rows: ["purchases"], ask: "amount" };
+  const asked: Asked = { is: "query", query, doubt: () => [{ is: "query", query: { ...query, rows: ["sales"] } }] };
+  const setting = { question: "Quanto?", context, installation: { resourcesDir: "resources" } };
+  const { content } = await answerAll([asked], setting);
+  expect(content).toMatch(/^Se ho capito bene:\nAcquisti.*\nSe invece chiedi altro: Vendite[^\n]*\d,\d\d\u00a0€/s);
 });
 
 test.each([
