@@ -153,7 +153,8 @@ function checkIn({ plain, past }: Sentence, { asked: told, named, listed }: Spok
   // Numbers are left out between two months as well.
   const isShort = past && monthsOf(past.period).length <= 3 && !/\bnumer/.test(plain);
   if (isShort) return { period: past.period };
-  return besides || /\b(?:manca|error[ei])\b/.test(plain) ? { isOfAll: true, ...besides } : {};
+  // "Ci sono errori nei dati?" is asked of all that is looked at in them.
+  return besides || /^(?!.*\bdati\b).*\b(?:manca|error[ei])\b/.test(plain) ? { isOfAll: true, ...besides } : {};
 }
 
 /** Whose data are checked; "e gli altri clienti?" are all but the one that was spoken of. */
