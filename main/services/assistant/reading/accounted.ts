@@ -1,4 +1,4 @@
-import { ever, otherSide, type Query, type RowKind } from "../query";
+import { ever, type Query } from "../query";
 import { ownWords } from "./again";
 import type { Language } from "./language";
 import { withArticle } from "./names";
@@ -149,10 +149,6 @@ export function untoldIn(sentence: Sentence, query: Query, known: Known, languag
   return untold.filter((word) => !isOnlyMentioned(word, untold, sentence, known, language));
 }
 
-/** "Ho pagato il commercialista o aspetta i soldi?" He is paid like others. */
-const ofAdviser =
-  /\b(?:pag|sald|cost|dat|dev|dobb|spes)\w*(?: \w{1,8}){0,2} (?:il|al|del|dal|di) (?:mio |nostro )?commercialista\b/;
-
 /**
  * "Il comune ha pagato gli scaffali?", "quanto devo alla cava?" What is named counts where anything was bought or sold so:
  * nothing may be owed for it any more.
@@ -160,25 +156,17 @@ const ofAdviser =
 export function withThing(
   query: Query,
   named: readonly string[],
-  { plain, words, bought, sold }: Sentence,
-  values: ValuesIn,
+  { words, bought, sold }: Sentence,
+  { matter: { said: matter } }: ValuesIn,
   isThere: (query: Query) => boolean,
-  isEitherSide: boolean,
 ): Query {
-  const isOfAdviser = ofAdviser.test(plain);
-  const matter = isOfAdviser ? values.matter.adviser : values.matter.said;
   const rows = query.rows.filter((one) => traded.has(one));
   if (!matter || rows.length === 0 || query.only?.matter) return query;
   const ofThing = { ...query, rows, only: { ...query.only, matter } };
   // "Marco" is no "Marchi".
   const isCalled = (said: string) => withArticle.test(words[words.indexOf(said.split(" ")[0]!) - 1] ?? "");
-  const isNamed = isOfAdviser || named.some(isCalled);
-  const isKnown = (kinds: RowKind[]) =>
-    isNamed && isThere({ rows: kinds, ask: "amount", only: { matter }, time: ever });
-  if (isKnown(rows) || (bought.size + sold.size > 0 && isThere(ofThing))) return ofThing;
-  // "Il pesce di settembre è saldato?" What was never sold was bought.
-  const others = rows.map((one) => otherSide[one] ?? one);
-  return isEitherSide && query.state && isKnown(others) ? { ...ofThing, rows: others } : query;
+  const isKnown = named.some(isCalled) && isThere({ rows, ask: "amount", only: { matter }, time: ever });
+  return isKnown || (bought.size + sold.size > 0 && isThere(ofThing)) ? ofThing : query;
 }
 
 /** "Il canile ritira i mangimi, mi deve qualcosa?" Fodder stands in a part of its own that asks nothing. */

@@ -2,7 +2,6 @@ import { monthsApart } from "../../../../shared/dates";
 import { type Query, type QueryFilter, times } from "../query";
 import { withoutArrears } from "./arrears";
 import { isMark, isTime } from "./names";
-import { documentMark } from "./numbers";
 import { monthsOf, moved } from "./periods";
 import { type Sentence, unknownWords } from "./sentence";
 import { type Spoken, together } from "./spoken";
@@ -24,16 +23,6 @@ export function ownWords({ words }: Sentence): string[] {
   return said.filter((word) => !isTime(word) && !isMark(word) && !small.test(word));
 }
 
-/** "E con le rose?" - "vabbè, dimmi almeno il totale di giugno": what was asked, without what couldn't be told apart. */
-function isOfWhole(sentence: Sentence, { asked }: Spoken): boolean {
-  const isUntold = asked?.is === "query" && asked.untold !== undefined;
-  const said = ownWords(sentence).filter((word) => !inPassing.test(word));
-  return isUntold && said.length > 0 && said.every((word) => whole.test(word));
-}
-
-const whole = /^(?:tutt[oi]|totale|complessivo|insieme)$/;
-const inPassing = /^(?:ok|va|bene|d[ai]mmi|fammi|almeno|quanto)$/;
-
 /** "Con gli arretrati?", "senza contare lo scaduto?" */
 function isOfArrears({ words }: Sentence): boolean {
   const said = words.join(" ");
@@ -54,7 +43,7 @@ function isOfStranger(sentence: Sentence, { only }: Query): boolean {
 export function asksAgain(sentence: Sentence, spoken: Spoken, things: readonly string[][]): boolean {
   const { query, section } = spoken;
   if (!query || section) return false;
-  if (isOfWhole(sentence, spoken) || (isOfTrade(query) && isOfStranger(sentence, query))) return true;
+  if (isOfTrade(query) && isOfStranger(sentence, query)) return true;
   const others = ownWords(sentence);
   if (others.length === 0) return isOfArrears(sentence) || sentence.words.some((word) => isTime(word) || isMark(word));
   const [thing, ...more] = thingsIn(sentence, things);
@@ -76,18 +65,13 @@ const small =
 export function askedAgain(sentence: Sentence, found: Query, spoken: Spoken): Query | undefined {
   const { query, section } = spoken;
   if (!query || section) return undefined;
-  const { words, past, due, documents } = sentence;
-  const { time, only: { document } = {} } = found;
-  // "La 11 è registrata?" - "e la 10?"
-  const isOfDocument = documents.length > 0 && ownWords(sentence).every((word) => word === documentMark);
-  if (isOfDocument && query.only?.document && !past && document)
-    return { ...query, only: { ...(query.only.company && { company: query.only.company }), document } };
-  if (isOfTrade(query) && isOfStranger(sentence, query)) return ofAnybody(query);
-  const [isOfTime, isNamed, isWhole] = [words.some(isTime), words.some(isMark), isOfWhole(sentence, spoken)];
-  if ((ownWords(sentence).length > 0 && !isWhole) || query.only?.document || past?.comparedWith) return undefined;
+  const { words, past, due } = sentence;
+  const { time } = found;
+  const [isOfTime, isNamed] = [words.some(isTime), words.some(isMark)];
+  if (ownWords(sentence).length > 0 || query.only?.document || past?.comparedWith) return undefined;
   const only = isNamed ? ofOther(sentence, query) : query.only;
   if (isNamed && !only) return undefined;
-  if (!isOfTime) return isNamed || isWhole || isOfArrears(sentence) ? { ...query, ...(only && { only }) } : undefined;
+  if (!isOfTime) return isNamed || isOfArrears(sentence) ? { ...query, ...(only && { only }) } : undefined;
   // "Entra qualcosa questo mese?" - "e a ottobre?" What falls due is still to come.
   const periods = query.time?.by === "due" && due ? periodsOf(due) : (time?.periods ?? []);
   const [before, period] = [query.time?.periods[0], periods[0]];

@@ -1,6 +1,5 @@
-import { type Query, type RowKind, type RowState, times } from "../query";
+import type { Query } from "../query";
 import { ownWords } from "./again";
-import { ofClients } from "./parts";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
 import { isOver } from "./times";
@@ -8,12 +7,7 @@ import { periodsOf } from "./values";
 
 // A few words that name nothing themselves ask for another side of what was told just before, whatever that was.
 
-interface Asking {
-  sentence: Sentence;
-  isOfFirm: boolean;
-}
-
-type Rule = (said: string, last: Query, spoken: Spoken, asked: Asking) => Query | undefined;
+type Rule = (said: string, last: Query, spoken: Spoken, sentence: Sentence) => Query | undefined;
 
 const isLeft =
   /^(?:(?:dopo|poi|alla fine|in banca|sul conto) )*(?:quanto|cosa|che) (?:mi|ci|gli|le) (?:rest|riman|rimarr|avanz)\w+(?: (?:dopo|poi|alla fine|sul conto|in banca|in cassa|in mano|in tasca))*$/;
@@ -21,36 +15,6 @@ const isLeft =
 /** "Cosa devo pagare questa settimana?" - "e sul conto?" - "quanto mi resta?" What is in the bank less just that. */
 const leftOncePaid: Rule = (said, _, { toPay }) =>
   toPay && isLeft.test(said) ? { ...toPay, rows: ["money", ...toPay.rows] } : undefined;
-
-const counted: ReadonlySet<RowKind> = new Set(["requests", "work", "reminders"] as const);
-
-/** "Chi ha meno soldi in banca?" - "e chi ne ha di più?" */
-const otherEnd: Rule = (said, { per, first, against: _, ...last }) => {
-  const [isAsked, more] =
-    /^chi ne (?:ha|hanno|deve|devono|fa|paga) (?:di )?(?:(piu)|meno)(?: di tutti)?$/.exec(said) ?? [];
-  const areClients = last.only?.company && last.rows.every((kind) => ofClients.has(kind));
-  const whose = areClients ? "company" : per;
-  if (!isAsked || !whose || times.has(whose) || whose === "account") return undefined;
-  const of = first?.of === "number" || last.rows.every((kind) => counted.has(kind)) ? "number" : "amount";
-  const { company: _company, ...only } = last.only ?? {};
-  return {
-    ...last,
-    ...(areClients && { only: Object.keys(only).length > 0 ? only : undefined }),
-    per: whose,
-    first: { which: more ? "most" : "least", of },
-  };
-};
-
-/** What is told where something isn't done. */
-const undone: Partial<Record<RowState, RowState>> = { posted: "unposted", paid: "open", sent: "unsent", done: "open" };
-
-/** "Ci sono fatture da registrare?" - "di chi sono?" Of several clients it is asked which. */
-const whoseAreThey: Rule = (said, { first: _, ...last }, __, { isOfFirm }) => {
-  const isAsked = isOfFirm && /^(?:di chi|di quali? (?:client[ei]|aziend[ae]|ditt[ae])) sono$/.test(said);
-  const { state, only, ask } = last;
-  if (!isAsked || !state || only?.company || only?.party || only?.kind) return undefined;
-  return { ...last, state: (ask === "whether" && undone[state]) || state, ask: "amount", per: "company" };
-};
 
 /** "Chi non mi ha mandato i documenti?" - "era per quando?" Of several papers each has its day. */
 const daysOfAll: Rule = (said, { rows, state, only }, { named }) => {
@@ -90,7 +54,7 @@ const inTimeThen: Rule = (said, { rows, only, time }) => {
  * "Quanta IVA devo pagare il 16?" - "e ad aprile quant'era?" is the one of April, whether it is paid or not. "L'acconto l'ha
  * versato?" - "e quello di Rossi di quanto era?" is his advance.
  */
-const taxThen: Rule = (_, { rows, only, time }, __, { sentence }) => {
+const taxThen: Rule = (_, { rows, only, time }, __, sentence) => {
   const { past, companies, parties } = sentence;
   const isAsked = /^quanto? (?:era|erano|fu|stat[oa])$/.test(ownWords(sentence).join(" ")) && parties.length === 0;
   if (!isAsked || rows.join() !== "taxes" || !(past || companies.length > 0)) return undefined;
@@ -100,7 +64,7 @@ const taxThen: Rule = (_, { rows, only, time }, __, { sentence }) => {
 };
 
 /** "L'acconto IVA l'avevo versato?" - "e il resto quando l'ho saldato?" An advance leaves the rest of its own period. */
-const restOfAdvance: Rule = (said, { rows, only }, { named }, { sentence: { plain } }) => {
+const restOfAdvance: Rule = (said, { rows, only }, { named }, { plain }) => {
   const [from, to] = named.period ?? [];
   const isAsked = /\bil (?:resto|rimanente|saldo)(?= (?:poi|quand|quant|l|lo|e|era|di quel)|$)/.test(said);
   if (!isAsked || rows.join() !== "taxes" || only?.matter?.[0] !== "acconto" || !from || !to) return undefined;
@@ -113,27 +77,17 @@ const restOfAdvance: Rule = (said, { rows, only }, { named }, { sentence: { plai
   };
 };
 
-const rules: readonly Rule[] = [
-  leftOncePaid,
-  otherEnd,
-  whoseAreThey,
-  daysOfAll,
-  inAYear,
-  delayOf,
-  inTimeThen,
-  taxThen,
-  restOfAdvance,
-];
+const rules: readonly Rule[] = [leftOncePaid, daysOfAll, inAYear, delayOf, inTimeThen, taxThen, restOfAdvance];
 
 /** What is asked for, where the words alone don't say it and what was told does. */
-export function anotherSide(sentence: Sentence, spoken: Spoken, isOfFirm: boolean): Query | undefined {
+export function anotherSide(sentence: Sentence, spoken: Spoken): Query | undefined {
   const { query, section } = spoken;
   if (!query || section) return undefined;
   const said = sentence.plain
     .replace(/^(?:(?:e|ed|ma|ok|quindi|allora|dunque|poi|invece) )+/, "")
     .replace(/ (?:invece|vero|allora|no|giusto)$/, "");
   for (const rule of rules) {
-    const asked = rule(said, query, spoken, { sentence, isOfFirm });
+    const asked = rule(said, query, spoken, sentence);
     if (asked) return asked;
   }
   return undefined;

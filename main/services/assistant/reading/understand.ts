@@ -108,7 +108,7 @@ function readWhole(question: string, spoken: Spoken, known: Known, language: Lan
   const text = sentence.words.join(" ");
   const chosen = offerChosen(plain, spoken);
   if (chosen) return { asked: chosen, text: spoken.text };
-  const other = anotherSide(sentence, spoken, isFirm(known));
+  const other = anotherSide(sentence, spoken);
   if (other) return { asked: { is: "query", query: other }, text };
   const guesses = guess(language.net, featuresOf(sentence.words, isFirm(known), spoken), labelsBefore(spoken));
   const asked = askedBy(sentence, guesses, spoken, known, language);
@@ -201,8 +201,7 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   const likeliest = again ?? found;
   const isRead = unreadIn(sentence, likeliest, language).unread.length === 0;
   const named = isRead ? untoldIn(sentence, likeliest, known, language) : [];
-  const isEitherSide = onOtherSide(readings[0], guesses).length > 0;
-  const ofThing = withThing(likeliest, named, sentence, values, isThere, isEitherSide);
+  const ofThing = withThing(likeliest, named, sentence, values, isThere);
   const meant = countingArrears(ofAll(ofThing, sentence, spoken), sentence);
   const untold = untoldIn(sentence, meant, known, language);
   // "Guadagno di più coi tablet o coi router?" What earns most of all is neither.
