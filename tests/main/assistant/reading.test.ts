@@ -137,6 +137,7 @@ describe("a question by itself", () => {
     ["ma Valverde mi sta prendendo in giro? quanto mi deve?", { ...owed, only: ofStable }],
     ["ricevuto il bonifico del canile?", { ...sold, state: "paid", ask: "whether", only: ofKennel }],
     ["che pagamenti ho fatto a ottobre?", { rows: ["payments"], ask: "amount", time: october }],
+    ["incassi di luglio?", { ...received, time: { by: "own", periods: during("2026-07-01", "2026-07-31") } }],
     ["i clienti che spendono meno", { ...sold, per: "party", first: least }],
     // What is owed, or was last sold, may be named.
     ["quanto devo ancora al laboratorio per la biopsia?", { ...owing, only: { ...ofLab, matter: ["biopsia"] } }],

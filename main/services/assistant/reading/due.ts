@@ -18,49 +18,33 @@ export function stillOwed(query: Query, { plain }: Sentence): Query {
   return isOfSum && !first && !against && hasToPay.test(plain) ? { ...query, state: "open" } : query;
 }
 
-const hadToPay = /\bdov(?:ev[oia]|evamo|evano)\b/;
-
-/** "Quanto dovevano di IVA per agosto?" What was owed then, whoever has paid it since. */
-export function onceOwed(query: Query, { plain }: Sentence): Query {
-  const { rows, state, ask, time } = query;
-  const isOver = time?.by === "taxPeriod" && time.periods.every(({ to }) => to !== "" && to < todayUtc());
-  const isOfSum = rows.join() === "taxes" && ask === "amount" && state === "open";
-  return isOfSum && isOver && hadToPay.test(plain) ? { ...query, state: undefined } : query;
-}
-
 const wasPaidWhen =
   /^(?!.*\bnon\b).*\b(?:quando|quand e|che giorno|in che data)\b.*\b(?:ho|ha|abbiamo|hanno) (?:gia )?(?:pagat|versat|saldat)[oaie]\b/;
 
-/** "Quand'è che abbiamo pagato l'IVA?" is asked of the day of the payment, "l'altra fattura quando scade?" of its last one. */
+/** "Quando ho pagato l'ultima bolletta?" is asked of the day of the payment. */
 export function ofItsDay(query: Query, { plain }: Sentence): Query {
   const { rows, ask, state } = query;
-  const isOf = (...kinds: RowKind[]) => ask === "when" && rows.every((one) => kinds.includes(one));
-  if (isOf("taxes", "purchases") && state !== "inPart" && wasPaidWhen.test(plain)) return { ...query, state: "paid" };
-  const isOfDue = isOf("sales", "purchases") && !state && /\bscad(?:e|ono|ra|ranno)\b/.test(plain);
-  return isOfDue ? { ...query, state: "open" } : query;
+  const isOwed = rows.every((one) => one === "taxes" || one === "purchases");
+  return ask === "when" && isOwed && state !== "inPart" && wasPaidWhen.test(plain)
+    ? { ...query, state: "paid" }
+    : query;
 }
 
 const wasMoved = /\b(?:pagat|versat|incassat|entrat|arrivat|ricevut|spes|uscit|res|dat|fatt)[oiae]\b/;
 const will = "(?:h?e)?r(?:o|ai?|emo|anno)";
+/** "Incasso", but neither "l'incasso" nor "gli incassi" */
 export const isMoving = new RegExp(
-  `\\b(?:pag|vers|incass|entr|arriv|ricev|prend|d[eo]v|dobbiam|sald)(?:h?i|o|a|e|h?iamo|ono|ano|${will})?\\b|\\btocca\\b`,
+  `\\b(?:pag|vers|(?<!\\bl )incass(?!i\\b)|entr|arriv|ricev|prend|d[eo]v|dobbiam|sald)(?:h?i|o|a|e|h?iamo|ono|ano|${will})?\\b|\\btocca\\b`,
 );
-const isPaying = new RegExp(`\\b(?:pag|vers|sald)(?:h?i|o|a|h?iamo|ano|${will})\\b`);
 
-/** "Quanta IVA paga a marzo?", "incassi di marzo?" in February: that is what falls due then, and no March that is over. */
+/** "Quanto incasso a marzo?" in February: that is what falls due then, and no March that is over. */
 export function toCome(query: Query, { past, due, plain }: Sentence): Query {
   const { rows, state, value, time, only } = query;
-  const [kind, ...others] = rows;
-  const isMoved = (kind === "payments" || kind === "collections") && !state;
-  const isPaid = state === "paid" && isMoving.test(plain);
-  const isToPay = kind === "purchases" && !state && isPaying.test(plain);
-  // "Chi paga l'IVA a giugno?", "quanto dovrà versare a giugno?" in May, but not "chi deve l'IVA di giugno?"
-  const isToPayTax = isPaying.test(plain) || hasToPay.test(plain);
-  const isTaxThen = kind === "taxes" && (!state || state === "open") && /^ad?$/.test(past?.preposition ?? "");
+  const kind = rows.length === 1 && !state && !value ? rows[0] : undefined;
+  if ((kind !== "payments" && kind !== "collections") || !time || time.by === "standing") return query;
   const today = todayUtc();
   const [next, last] = [due?.period.from ?? "", past?.period.to ?? ""];
-  const isOfMoney = others.length === 0 && !value && (isMoved || isPaid || isToPay || (isTaxThen && isToPayTax));
-  if (!isOfMoney || !time || time.by === "standing" || next <= today || wasMoved.test(plain)) return query;
+  if (next <= today || wasMoved.test(plain)) return query;
   // Without a verb it is the nearer one.
   if (!isMoving.test(plain) && daysBetween(today, next) > daysBetween(last, today)) return query;
   const ofPayments: RowKind[] = only?.kind
@@ -68,8 +52,8 @@ export function toCome(query: Query, { past, due, plain }: Sentence): Query {
     : only?.party || only?.matter
       ? ["purchases"]
       : ["purchases", "taxes"];
-  const moved: Partial<Record<RowKind, RowKind[]>> = { collections: ["sales"], payments: ofPayments };
-  return { ...query, rows: moved[kind!] ?? rows, state: "open", time: { periods: periodsOf(due!), by: "due" } };
+  const toBeMoved: RowKind[] = kind === "collections" ? ["sales"] : ofPayments;
+  return { ...query, rows: toBeMoved, state: "open", time: { periods: periodsOf(due!), by: "due" } };
 }
 
 /**
@@ -105,11 +89,8 @@ const paidFee = new RegExp(
 export function settled(
   time: Query["time"],
   { rows, state, only, ask, per, first, against }: Query,
-  { past, due, plain, words, workers }: Sentence,
+  { past, plain, words, workers }: Sentence,
 ): Query["time"] {
-  // "Questo mese deve ancora entrare qualcosa?" What is still open comes in by its due day, whenever it was billed.
-  const isExpected = state === "open" && ask === "whether" && !only && time?.by === "own";
-  if (isExpected && due && periodsOf(due).every(isRunning)) return { periods: periodsOf(due), by: "due" };
   const isHeld = against && "time" in against && against.time.from === past?.comparedWith?.from;
   if (isHeld && past) return { periods: periodsOf(past), by: time?.by === "taxPeriod" ? "taxPeriod" : "own" };
   // "Come mai così tanto?" holds this year against the last one.

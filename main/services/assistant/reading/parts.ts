@@ -3,7 +3,7 @@ import { descending } from "../../../../shared/lists";
 import { instalmentIn } from "../../taxes/instalments";
 import { spokenNumber } from "../claims";
 import { incomeTaxes, type Kind, type Query, type QueryFilter, type RowField, type RowKind, rowFields } from "../query";
-import { latePayment, ofItsDay, onceOwed, settled, stillOwed, toCome } from "./due";
+import { latePayment, ofItsDay, settled, stillOwed, toCome } from "./due";
 import type { Lexicon } from "./lexicon";
 import type { Guess, Guesses, Part } from "./net";
 import { shifted } from "./periods";
@@ -23,7 +23,7 @@ const ofOthers = new RegExp(`\\bchi altr[oi]\\b|${except}x(?:cliente|fornitore)\
 const anybody = /\b(?:nessuno|qualcuno|qualcun altro|chiunque)\b/;
 
 /** Whose these are is asked of the clients of a firm: they have no customers of their own. */
-export const ofClients: ReadonlySet<RowKind> = new Set(["taxes", "requests", "work", "companies", "money"] as const);
+const ofClients: ReadonlySet<RowKind> = new Set(["taxes", "requests", "work", "companies", "money"] as const);
 
 /** What may be meant by each part, the likeliest first. */
 type Choices = Record<Exclude<Part, "text">, readonly Guess[]>;
@@ -40,64 +40,16 @@ const notSaid = {
   ever: undefined,
 };
 
-/** A firm calls those clients for whom it keeps the books. */
-const groups: Record<string, readonly string[]> = {
-  ...{ cliente: ["party", "company"], fornitore: ["party"], azienda: ["company"] },
-  ...{ mese: ["month"], trimestre: ["quarter"], anno: ["year"], conto: ["account"], voce: ["account"] },
-  categoria: ["account"],
-};
-
-/** "Spese per fornitore" says by what they are grouped, but "per cliente Rossi" doesn't. */
-const byGroup = new RegExp(`\\bper (${Object.keys(groups).join("|")})\\b(?! (?:xcliente|xfornitore|xazienda|\\d))`);
-
-function groupsIn({ words }: Sentence): readonly string[] | undefined {
-  const [, name = ""] = byGroup.exec(words.join(" ")) ?? [];
-  return groups[name];
-}
-
-/** "Chi (ne) ha", "chi fattura": of whom there is most or least. */
-const whoHas = "^(?!.*\\bnon\\b).*\\bchi (?:ne )?(?:ha|hanno|fattura|guadagna|vende|incassa|spende) (?:di )?";
-
 /** Who comes first is said by the words: what it can't be. */
 const ways: [said: RegExp, not: RegExp][] = [
-  // "Chi paga meglio?" is none who pays late, "chi paga peggio?" none who is punctual.
-  [/^(?!.*\b(?:meno|peggio|non)\b).*\b(?:meglio|puntual\w+|in tempo)\b/, /^most-days/],
-  // "Chi è il più puntuale?"
-  [/^(?!.*\b(?:meno|non)\b).*\bpiu (?:puntual|precis|affidabil)\w+/, /^most/],
-  [/^(?!.*\b(?:meno|meglio|non)\b).*\b(?:peggio|in ritardo|tardi)\b/, /^least-days/],
-  [/\baspett\w+ (?:di )?meno\b/, /^most-days/],
+  // "Chi è il meno affidabile?" is none who is punctual.
   [/\bmeno (?:puntual|precis|affidabil)\w+/, /^least-days/],
-  // "Dei quattro chi ha meno soldi in banca?", but neither "chi ha meno di 1.000 euro?" nor "chi non ha più pagato?"
-  [new RegExp(`${whoHas}meno\\b(?! d)`), /^(?:-|most)/],
-  [new RegExp(`${whoHas}piu\\b(?! d)`), /^(?:-|least)/],
-  // "Chi va peggio quest'anno?" sells or earns least.
-  [/\bchi\b.*\bv(?:a|anno) peggio\b/, /^most-amount/],
   // "Ti sbagli, Rossi mi doveva di più" ranks nobody.
   [/^(?!.*\b(?:chi|qual\w*|quell\w+)\b).*\b(?:mi|ci) d[eo]v\w+ di piu\b/, /^[^-]/],
 ];
 
-/** "La differenza tra febbraio e marzo" is that between them, and so is "mi confronti marzo con febbraio?" */
-const between = /\bdifferenz\w+ (?:tra|fra)\b|\bconfront\w+/;
-
-/** "Ho più da prendere o da dare?" asks which one. */
-const asksForMore =
-  /\bo (?!no\b)|\b(?:quant\w*|qual\w*|chi|che|quando|come|dove|cosa|perche|dimmi|elenc\w+|list[ae]|total[ei]|import[oi])\b/;
-const beginsWithVerb =
-  /^(?:(?:e|ma|allora|quindi|ok|senti|scusa|non|mi|ci|gli|le|l|ne) )*(?:ho|ha|abbiamo|hanno|sono|siamo|c e|devo|dobbiamo|dev(?:e|ono)|risulta(?:no)?)\b/;
-
-/** "Ho tasse in ritardo?" Nothing but yes or no is asked for, and an amount stands beside it anyway. */
-function isYesOrNo({ plain }: Sentence): boolean {
-  return beginsWithVerb.test(plain) && !asksForMore.test(plain);
-}
-
-/** "Vendite all'estero 2026", "a che rata siamo?", but not "fatture di maggio pagate?" */
-const isNoYesOrNo =
-  /\ba che rata\b|^(?:vendite|acquisti|spese|costi|incassi|fatturato)\b(?!.*\b(?:e|sono|ho|ha|abbiamo|\w+(?:at|ut|it|es|rs)[oaie])\b)/;
-
-/** "I versamenti di febbraio sono a posto?" is asked of all taxes, that of a quarter is VAT. */
-const isOfAllTaxes = /^(?!.*\b(?:iva|liquidazion\w+|trimestr\w+)\b).*\b(?:versamenti|tasse|imposte|f24)\b/;
-
-const givenIt = /\bl (?:ho|ha|abbiamo|hanno|avev\w+) (?:gia |poi )?(?:dat|pagat|versat|fatt)o\b/;
+/** "A che rata siamo?" asks for more than yes or no. */
+const asksWhich = /\ba che rata\b/;
 
 /** What may be meant where these rows are: values that aren't there can't be. */
 export function choicesFor(
@@ -132,37 +84,24 @@ export function choicesFor(
   // "Ha pagato l'acconto IVA?" Whoever says which part of a tax doesn't ask for all of it.
   const [kind] = guesses.of("kind", what.label);
   const isOfTax = what.label.startsWith("taxes/") && kind?.label !== "ritenute";
-  // "L'acconto IVA l'ha dato?" - "l'anno scorso quando l'aveva dato?" The tax itself would be "data".
-  const isSamePart = values.matter.kept?.[0] === "acconto" && givenIt.test(sentence.plain);
-  const part = isOfTax && (values.matter.part ? "part" : isSamePart && "kept");
-  const per = groupsIn(sentence);
+  const isOfPart = isOfTax && values.matter.part;
   const time = among("time", sentence.past ? { ...values.time, ...notSaid } : values.time);
   const others = othersOf(sentence, values.time[time[0]!.label as keyof typeof values.time], spoken);
-  const against = among("against", others);
-  const isBetween = others.said !== undefined && between.test(sentence.plain);
   const isOfOtherWay = (label: string) => ways.some(([said, not]) => not.test(label) && said.test(sentence.plain));
-  const isWhether = isYesOrNo(sentence) && !/\/-\/-$/.test(what.label);
-  const askedAs = (label: string) => {
-    if (label === "amount" && isWhether) return "whether";
-    return label === "whether" && isNoYesOrNo.test(sentence.plain) ? "amount" : label;
-  };
+  const askedAs = (label: string) => (label === "whether" && asksWhich.test(sentence.plain) ? "amount" : label);
   return {
     what: [what],
     ask: among("ask").map((one) => ({ ...one, label: askedAs(one.label) })),
-    per: per
-      ? among("per")
-          .flatMap(({ label }) => (per.includes(label) ? [{ label, sureness: 1 }] : []))
-          .slice(0, 1)
-      : among("per").filter(({ label }) => label !== "company" || sentence.companies.length !== 1),
+    per: among("per"),
     first: among("first").filter(({ label }) => !isOfOtherWay(label)),
-    kind: among("kind").filter(({ label }) => label !== "iva" || spoken.query || !isOfAllTaxes.test(sentence.plain)),
+    kind: among("kind"),
     party: named("party"),
     company: named("company"),
     document: named("document"),
     without,
-    matter: part ? [{ label: part, sureness: 1 }] : among("matter", values.matter),
+    matter: isOfPart ? [{ label: "part", sureness: 1 }] : among("matter", values.matter),
     time,
-    against: isBetween ? [{ label: "said", sureness: 1 }] : against,
+    against: among("against", others),
     bounds: among("bounds", values.bounds),
   };
 }
@@ -262,7 +201,7 @@ export function queryOf(
   const isOfAmounts = amounts.length > 0 || !query.state;
   if (query.ask === "why" && isOfMoney && isOfAmounts && !query.per)
     Object.assign(query, { amounts, state: undefined });
-  const ofTime = [toCome, stillOwed, onceOwed, ofItsDay].reduce((one, meaning) => meaning(one, sentence), query);
+  const ofTime = [toCome, stillOwed, ofItsDay].reduce((one, meaning) => meaning(one, sentence), query);
   return JSON.parse(JSON.stringify(amongThings(ofTime, sentence, asked))) as Query;
 }
 
