@@ -190,6 +190,7 @@ describe("a question by itself", () => {
     ["chi è in debito con noi?", { ...owed, per: "party" }],
     // Who buys and sells is asked for on the side that the words name.
     ["quanto devo a Corona?", { ...owing, only: { party: ["chandler"] } }],
+    ["quanto devo al canile?", { ...owing, only: ofKennel }],
     ["quanto mi deve Corona?", { ...owed, only: { party: ["chandler"] } }],
     // In a few words a trade is a name, too, and what is asked of him is what is open.
     ["geometra quanto", { ...owed, only: ofSurveyor }],
