@@ -84,9 +84,7 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   // Whoever is named belongs to the user's work, and who asks the assistant for something hears what it does: but no poem.
   const isOfSomebody = parties.length + companies.length + documents.length > 0;
   const isNear = first?.is === "unsure" && first.understood !== undefined && first.words.length < 2;
-  const isOwn =
-    reason === "ambiguous" &&
-    (isOfSomebody || isPart || isNear || isOrder(first) || isOfAssistant(first) || isNotInData(first));
+  const isOwn = reason === "ambiguous" && (isOfSomebody || isPart || isNear || isOrder(first) || isOfOwnWork(first));
   const isAside = isOfWeather(question) || (isPastime(question) && !asked.some(({ is }) => is === "query"));
   if (reason && !isOwn && !isOfCheck && (isAside || !asked.some(isUnderstood))) {
     const talk = reason === "ambiguous" ? talkWithin(question) : undefined;
@@ -111,14 +109,9 @@ function isGuess(asked: Asked): boolean {
   return asked.is === "section" && asked.isGuess === true;
 }
 
-/** "Sei sicuro?", "puoi pagare tu?" */
-function isOfAssistant(asked: Asked | undefined): boolean {
-  return asked?.is === "section" && !asked.isGuess && asked.section.includes("Kelvo");
-}
-
-/** "Quante chiavi ho duplicato?" is asked of one's own work, though no row tells it. */
-function isNotInData(asked: Asked | undefined): boolean {
-  return asked?.is === "section" && !asked.isGuess && asked.section === notInData;
+/** "Sei sicuro?", "puoi pagare tu?", and "quante chiavi ho duplicato?", though no row tells it. */
+function isOfOwnWork(asked: Asked | undefined): boolean {
+  return asked?.is === "section" && !asked.isGuess && (asked.section.includes("Kelvo") || asked.section === notInData);
 }
 
 /** The only client that is named. */

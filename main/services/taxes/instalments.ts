@@ -47,7 +47,7 @@ export function dayOfNextPart(tax: PaidInParts, paidOn: readonly string[]): stri
 
 const places = ["prim", "second", "terz", "quart", "quint", "sest", "settim"];
 const ofPart = new RegExp(
-  `(?:\\b(${places.join("|")})a |\\b(\\d)[aª°^]? )?\\brata\\b(?: n\\S*)?(?: (\\d\\d?)(?: ?(?:di|su|/) ?(\\d\\d?))?\\b)?`,
+  `(?:\\b(${places.join("|")})a |\\b(\\d)[aª°^]? )?\\brata\\b(?: n\\S*)?(?: (\\d\\d?)(?: ?(?:di|su|/) ?(\\d\\d?))?(?![/\\d]))?`,
   "i",
 );
 

@@ -274,6 +274,17 @@ test.each<[Check, told: RegExp]>([
   expect(checkData({ check }, context).text).toMatch(told);
 });
 
+test.each<[company: string, told: RegExp]>([
+  ["alfa", /^Alfa S\.r\.l\., Fatture emesse nel 2026: manca il numero 3 /],
+  ["beta", /^Fatture emesse: nessun numero mancante\.$/],
+])("whether numbers are missing in the invoices of %s is told by its own", (company, told) => {
+  const firm = firmOn("2026-05-15");
+  const invoices = firm.invoices.filter(({ id }) => id !== "alfa-attiva-3");
+  const context = contextOf({ ...firm, invoices }, "partner");
+  const about = { company: [company, "gamma"] };
+  expect(checkData({ check: { isOfNumbers: true }, about }, context).text).toMatch(told);
+});
+
 test("what goes on from a text is told by its line alone, and what it doesn't tell is said", async () => {
   const app = application(firmOn("2026-05-15"));
   const ask = async (question: string) => (await app.command("manager", "ai.ask", { question })).content;

@@ -302,6 +302,14 @@ test.each<[forms: [day: string, description?: string][], query: Partial<Query>, 
     { only: { instalment: 3 } },
     /^Nessun F24 pagato risulta come rata 3\. .* 400,00 € /,
   ],
+  [
+    [
+      ["2026-06-30", "Rata 30/06/2026"],
+      ["2026-07-16", "Rata 16/07/2026"],
+    ],
+    { only: { instalment: 2 } },
+    /^Non so distinguere le rate: /,
+  ],
   [[["2026-06-30"], ["2026-07-16"]], { only: { instalment: 2 } }, /^Non so distinguere le rate: .* 800,00 € /],
 ])("income tax paid with %j", (payments, query, told) => {
   const cashLedgerDocuments = payments.map(([day, description = "IRES"]) => ({

@@ -5,11 +5,11 @@ import type { Period, Query, Row } from "../query";
 import type { Asked, Check } from "../reading/asked";
 import {
   allDoubles,
+  areNumbersKnown,
   bothOf,
   doubledBills,
   flawsOf,
   foundByCheck,
-  isNumberedThroughout,
   missingNumbers,
   namedByCheck,
 } from "../rows/flaws";
@@ -24,50 +24,48 @@ import { namedIn, type Told } from "../writer/told";
 type AskedCheck = Pick<Extract<Asked, { is: "section" }>, "check" | "about">;
 
 export function checked({ check = {}, about }: AskedCheck, rowsOf: RowsOf, context: AiContext): Told {
-  const { isOfDoubles, isOfNumbers, isOfFirst, isOfAll, period } = check;
-  const [first] = isOfFirst ? inOrder(check, rowsOf, context) : [];
+  const { isOfDoubles, isOfNumbers, isOfFirst, isOfAll, besides = [], period } = check;
+  const isOfClients: IsAsked = ({ companyId }) => about?.company?.includes(companyId) ?? true;
+  const isAsked: IsAsked = (row) => isOfClients(row) && !besides.includes(row.id);
+  const first = isOfFirst && inOrder(check, rowsOf, context).find(isOfClients);
   if (first) return toldOf(`Da qui: ${rowLine(first, context)}.`, [first]);
-  if (isOfDoubles) return doubles(check, about?.company, context);
-  if (isOfNumbers) return numbers(context);
+  if (isOfDoubles) return doubles(isAsked, besides.length > 0, context);
+  if (isOfNumbers) return numbers(isAsked, context);
   const isOfSeveral = about?.company && about.company.length > 1;
-  if (period || isOfAll || isOfSeveral) return allWrong(check, about?.company, rowsOf, context);
+  if (period || isOfAll || isOfSeveral) return allWrong(period, isAsked, rowsOf, context);
   return toldOf(dataQuality(context), namedByCheck(context));
 }
+
+/** Whether a row is of the clients that are asked about, and wasn't told before. */
+type IsAsked = (row: Pick<Row, "id" | "companyId">) => boolean;
 
 const toldOf = (text: string, rows: readonly Row[]): Told => ({ text, named: namedIn(rows), actions: [] });
 
 /** "Da dove comincio a sistemare?" */
-function inOrder({ isOfDoubles, period }: Check, rowsOf: RowsOf, context: AiContext): Row[] {
+function inOrder({ isOfDoubles, isOfAll, period }: Check, rowsOf: RowsOf, context: AiContext): Row[] {
   if (isOfDoubles) return doubledBills(context);
-  return period ? [...flawsOf(period, context), ...leftOpen(period, rowsOf)] : foundByCheck(context);
+  return period || isOfAll ? [...flawsOf(period, context), ...leftOpen(period, rowsOf)] : foundByCheck(context);
 }
 
 /** "Ci sono doppioni?", "altri ne vedi?", "e gli altri clienti?" */
-function doubles({ besides = [] }: Check, companies: string[] | undefined, context: AiContext): Told {
-  const found = allDoubles(context).filter(
-    ({ double: { id, companyId } }) => !besides.includes(id) && (companies?.includes(companyId) ?? true),
-  );
+function doubles(isAsked: IsAsked, isOfOthers: boolean, context: AiContext): Told {
+  const found = allDoubles(context).filter(({ double }) => isAsked(double));
   if (found.length === 0) {
-    const none =
-      besides.length > 0
-        ? "No, non vedo altre fatture doppie."
-        : "No, non vedo fatture doppie: nessuna ricevuta ha fornitore, data e importo di un'altra.";
+    const none = isOfOthers
+      ? "No, non vedo altre fatture doppie."
+      : "No, non vedo fatture doppie: nessuna ricevuta ha fornitore, data e importo di un'altra.";
     return toldOf(none, []);
   }
-  const ids = new Set(found.map(({ double }) => double.id));
-  const lines = listOf(
-    doubledBills(context).filter(({ id }) => ids.has(id)),
-    (row) => rowLine(row, context),
-  );
+  const lines = listOf(doubledBills(context).filter(isAsked), (row) => rowLine(row, context));
   const all = found.length === 1 ? "Forse una" : `Forse ${found.length}`;
   return toldOf([`${all}, da confrontare con gli originali:`, ...lines].join("\n"), bothOf(found));
 }
 
 /** "Salta qualche numero?", "la numerazione è a posto?" */
-function numbers(context: AiContext): Told {
-  const missing = missingNumbers(context);
+function numbers(isAsked: IsAsked, context: AiContext): Told {
+  const missing = missingNumbers(context).filter(isAsked);
   if (missing.length > 0) return toldOf(missing.map((row) => `${rowLine(row, context)}.`).join("\n"), missing);
-  const isKnown = isNumberedThroughout(context);
+  const isKnown = areNumbersKnown(context.invoices.filter(isAsked));
   return toldOf(`Fatture emesse: ${isKnown ? "" : "tra i numeri che so leggere "}nessun numero mancante.`, []);
 }
 
@@ -81,17 +79,9 @@ function leftOpen(period: Period | undefined, rowsOf: RowsOf): Row[] {
 }
 
 /** "Prima di chiudere marzo c'è qualcosa che non quadra?", "i conti tornano o manca qualcosa?", "e gli altri clienti?" */
-function allWrong(
-  { period, besides = [] }: Check,
-  companies: string[] | undefined,
-  rowsOf: RowsOf,
-  context: AiContext,
-): Told {
-  const isAsked = ({ id, companyId }: Row) => !besides.includes(id) && (companies?.includes(companyId) ?? true);
-  const [flaws, open] = [flawsOf(period, context), leftOpen(period, rowsOf)].map((rows) => rows.filter(isAsked)) as [
-    Row[],
-    Row[],
-  ];
+function allWrong(period: Period | undefined, isAsked: IsAsked, rowsOf: RowsOf, context: AiContext): Told {
+  const flaws = flawsOf(period, context).filter(isAsked);
+  const open = leftOpen(period, rowsOf).filter(isAsked);
   const lines = (rows: readonly Row[]) => listOf(rows, (row) => rowLine(row, context));
   const when = period ? periodLabel(period) : "";
   const isWrong = flaws.length > 0;

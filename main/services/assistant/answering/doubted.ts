@@ -20,11 +20,11 @@ function isBehind(rows: readonly Row[]): (invoice: Row) => boolean {
 
 /** VAT that is less by the credit of the period before rests on the invoices of that one, too. */
 function withCredits(rows: readonly Row[], taxes: readonly Row[]): readonly Row[] {
-  const isBefore = (one: Row) => (vat: Row) =>
-    vat.kind.includes("iva") &&
-    vat.companyId === one.companyId &&
-    vat.taxPeriod?.from === addDaysIso(one.taxPeriod?.to ?? "", 1);
-  const before = taxes.filter((one) => one.credit && !rows.includes(one) && rows.some(isBefore(one)));
+  const ofVat = rows.filter(({ kind, taxPeriod }) => taxPeriod && kind.includes("iva"));
+  const begun = new Set(ofVat.map(({ companyId, taxPeriod }) => `${companyId} ${taxPeriod!.from}`));
+  const isBefore = ({ companyId, taxPeriod }: Row) =>
+    taxPeriod !== undefined && begun.has(`${companyId} ${addDaysIso(taxPeriod.to, 1)}`);
+  const before = taxes.filter((one) => one.credit && isBefore(one) && !rows.includes(one));
   return before.length > 0 ? withCredits([...rows, ...before], taxes) : rows;
 }
 
@@ -46,15 +46,15 @@ export function groundsOf(query: Query, rowsOf: RowsOf, context: AiContext): Gro
   const { rows } = found;
   const explained = rows.filter((row) => row.rows === "taxes" && row.reason).slice(0, 3);
   const isOfBills = query.rows.some((one) => one === "purchases" || one === "payments");
-  const [doubles, unposted] = [doubledBills(context), unpostedInvoices(context)].map((all) =>
-    all.filter(isBehind(withCredits(rows, rowsOf("taxes") ?? []))),
-  );
-  const flaws = [...(isOfBills ? [] : doubles!), ...unposted!];
+  const isOfFigure = isBehind(withCredits(rows, rowsOf("taxes") ?? []));
+  const doubles = doubledBills(context).filter(isOfFigure);
+  // Beside bills a double is told already.
+  const flaws = [...(isOfBills ? [] : doubles), ...unpostedInvoices(context).filter(isOfFigure)];
   return {
     explained: explained.map(({ title, reason }) => `${title}: ${reason}.`),
     flaws: listOf(flaws, (row) => rowLine(row, context), 3),
     isNone: found.holds === false,
-    isDoubled: doubles!.length > 0,
+    isDoubled: doubles.length > 0,
     unissued: unissuedText(unissuedIn(found), context),
   };
 }

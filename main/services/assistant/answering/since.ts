@@ -163,11 +163,13 @@ export function ofKnownMonths(query: Query, rowsOf: RowsOf): Query {
   const missing = missingSince(rowsOf);
   // "Il mese più fiacco dell'asilo?" Only one of several clients may have sold such things.
   const known = run({ rows, only, ask: "amount", time: ever }, rowsOf).rows;
-  const whens = [...new Set(known.map(({ companyId }) => companyId))].map((id) => missing.get(id));
+  const companies = new Set(known.map(({ companyId }) => companyId));
+  const whens = [...companies].map((id) => missing.get(id));
   const since = whens.includes(undefined) ? undefined : whens.sort().at(-1);
   if (!since) return query;
   const to = addDaysIso(`${since}-01`, -1);
-  const [begun = ""] = (rowsOf(query.rows[0]!) ?? []).flatMap(({ date }) => date ?? []).sort();
+  const own = (rowsOf(rows[0]!) ?? []).filter(({ companyId }) => companies.has(companyId));
+  const [begun = ""] = own.flatMap(({ date }) => date ?? []).sort();
   const asked = time?.periods[0] ?? { from: `${monthsAfter(since, -12)}-01`, to: "" };
   const from = [asked.from, `${begun.slice(0, 7)}-01`].sort()[1]!;
   const isTouched = from < to && (!asked.to || asked.to > to);

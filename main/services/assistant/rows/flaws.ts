@@ -117,10 +117,13 @@ export const missingNumbers = remembered((context: AiContext): Row[] => {
 });
 
 /** That no number is missing is known only where each can be read. */
+export function areNumbersKnown(invoices: readonly Invoice[]): boolean {
+  const issued = invoices.filter(isOwnDocument);
+  return issued.length > 0 && issued.every((invoice) => numberedIn(invoice).length > 0);
+}
+
 export function isNumberedThroughout(context: AiContext): boolean {
-  const issued = context.invoices.filter(isOwnDocument);
-  const isRead = issued.length > 0 && issued.every((invoice) => numberedIn(invoice).length > 0);
-  return isRead && missingNumbers(context).length === 0;
+  return areNumbersKnown(context.invoices) && missingNumbers(context).length === 0;
 }
 
 /** Refused, and none was sent in their place. */

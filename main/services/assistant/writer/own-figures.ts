@@ -101,7 +101,7 @@ const ofThatInvoice = [
   /\b(?:mand|invi|sped|trasmett)[aei]r(?:l[ae]\b|e l[ae]\b)/i,
 ];
 
-const iPay = "\\b(?:facci|vers|pagh?)(?:o|iamo)\\b";
+const iPay = "\\b(?:facci(?:o|amo)|vers(?:o|iamo)|pag(?:o|hiamo))\\b";
 const ownRhythm = new RegExp(`\\bogni quanto\\b.*${iPay}|${iPay}.*\\bogni\\b`, "i");
 
 type Said = Required<Pick<Asking, "question" | "about">>;
