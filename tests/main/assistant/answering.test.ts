@@ -150,6 +150,24 @@ test.each<[question: string, day: string, companyId: string | undefined, query: 
     { ...open, only: { kind: ["irpef"], matter: ["acconto"] }, ...during("2026-11-01", "2026-11-30", "due") },
     /IRES, "acconto".*: Secondo acconto imposte, importo non noto\./,
   ],
+  [
+    "Siamo indietro con i fornitori del primo trimestre?",
+    ...(["2026-05-15", "alfa"] as const),
+    { rows: ["purchases"], state: "late", ask: "whether", ...during("2026-01-01", "2026-03-31") },
+    /nessun ritardo.*\. Acquisti pagati, .*: 1\.200,00 € senza IVA/i,
+  ],
+  [
+    "Le imposte sul reddito le ho versate in tempo?",
+    ...(["2026-05-15", "alfa"] as const),
+    {
+      rows: ["taxes"],
+      state: "inTime",
+      ask: "whether",
+      only: { kind: ["ires"] },
+      ...during("2026-01-01", "2026-12-31", "due"),
+    },
+    /^Nessun ritardo.*\. Da versare, /,
+  ],
   // What customers had to pay then is no answer to it.
   [
     "Pagamenti di ottobre",
@@ -193,6 +211,17 @@ function contextOfGaps(companyId?: string) {
 test.each<[question: string, query: Partial<Query>, told: RegExp]>([
   ["Cosa devo ai fornitori?", { rows: ["purchases"], state: "open" }, /\nForse doppia: Fattura 3\/A.*, già pagata il /],
   ["Cosa scade?", { ...open, ask: "when", ...during("2026-05-18", "2026-05-24", "due") }, /\n- Estratto conto: entro/],
+  [
+    "Le fatture di febbraio le ho mandate?",
+    {
+      rows: ["requests"],
+      state: "done",
+      ask: "whether",
+      only: { matter: ["fatture"] },
+      ...during("2026-02-01", "2026-02-28"),
+    },
+    /^No\. Fatture di febbraio: scadenza 10\/04\/2026/,
+  ],
   [
     "Quali clienti sono in regola con i documenti?",
     { rows: ["requests"], state: "inTime", per: "company" },

@@ -33,6 +33,13 @@ type Instead = (query: Query, nothing: Nothing) => Told | undefined;
 
 const linesOf = (rows: readonly Row[], context: AiContext) => rows.map((row) => rowLine(row, context)).join("; ");
 
+/** "L'estratto conto di maggio l'ho mandato?" Papers are called by their month, whenever they were asked for. */
+const ofPapersOfMonth: Instead = ({ time, ...query }, { answer }) => {
+  if (query.rows.join() !== "requests" || time?.by !== "own") return undefined;
+  const told = answer({ ...query, time: { ...time, by: "taxPeriod" } });
+  return told.isEmpty ? undefined : told;
+};
+
 /** "Cosa manca?" What has come says more than that nothing is missing. */
 const ofPapers: Instead = (query, { told, rowsOf, context }) => {
   if (query.rows[0] !== "requests" || query.state !== "open") return undefined;
@@ -41,6 +48,9 @@ const ofPapers: Instead = (query, { told, rowsOf, context }) => {
   // "Mi ha mandato tutto?" Nobody has asked him for anything: what came last tells how far his papers go.
   if (query.ask !== "whether" || query.only?.matter || query.only?.party) return undefined;
   const { company } = query.only ?? {};
+  // Of another time there may be some.
+  if (run({ rows: ["requests"], state: "open", ask: "amount", only: { company } }, rowsOf).rows.length > 0)
+    return undefined;
   const documents = run({ rows: ["sales", "purchases"], ask: "amount", only: { company }, time: ever }, rowsOf).rows;
   const last = latest(documents.map(({ date = "" }) => date));
   const until = last ? ` L'ultimo documento è del ${formatIsoDate(last)}.` : "";
@@ -205,6 +215,7 @@ export const insteadOfNothing: readonly Instead[] = [
   (query, { rowsOf, context }) => nextOfRegular(query, rowsOf, context),
   ofFlatRate,
   asVerdict,
+  ofPapersOfMonth,
   ofPapers,
   ofVatAdvance,
   ofDebt,

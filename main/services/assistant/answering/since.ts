@@ -114,10 +114,11 @@ export function standingUnknown(rowsOf: RowsOf, context: AiContext): Told | unde
   if (!since || since >= monthsAfter(todayUtc(), -1) || context.companyCount > 1) return undefined;
   const lateOf = (kind: RowKind) => run({ rows: [kind], state: "late", ask: "amount" }, rowsOf).rows;
   const unpaid = run({ rows: ["taxes"], state: "paid", ask: "amount" }, rowsOf).apart.filter(isForgotten);
-  const late = [...(["requests", "taxes", "sales", "purchases"] as const).flatMap(lateOf), ...unpaid];
+  const known = (["requests", "taxes", "sales", "purchases"] as const).flatMap(lateOf);
+  const late = [...known, ...unpaid];
   const open = late.length > 0 ? ["È scaduto:", ...listOf(late, (row) => rowLine(row, context))] : [];
   // Whoever owes a tax isn't in order, whatever else may come.
-  const opening = lateOf("taxes").length > 0 ? "Ci sono ritardi, e" : "Non si può dire:";
+  const opening = known.some(({ rows }) => rows === "taxes") ? "Ci sono ritardi, e" : "Non si può dire:";
   const text = [`${opening} mancano i documenti da ${monthLabel(since)}.`, ...open].join("\n");
   return { text, named: namedIn(late), actions: [] };
 }

@@ -52,7 +52,8 @@ const ofDelay: Opening = (found) => {
   if (rows.some(isLateNow)) return isOfTime ? "No. " : "Ci sono ritardi. ";
   const wasLate = rows.some((row) => row.paidDate && daysOf(row) > 0);
   if (wasLate) return rows.length === 1 ? paidLate : "Ora niente è scaduto, prima sì. ";
-  return isOfTime && rows.length > 0 ? "Sì. " : noDelay(apart);
+  // What isn't due yet wasn't paid in time either.
+  return isOfTime && !rows.every(isOpen) ? "Sì. " : noDelay(apart);
 };
 
 /** "È pagata?", "è da pagare?", "è in pari?" Yes and no would each be wrong for one of them. */
@@ -181,19 +182,20 @@ function isAwaited({ states }: Row): boolean {
 export function verdict(found: Found, asked: string, context: AiContext): string[] | undefined {
   const { rows, holds } = found;
   if (holds === undefined) return undefined;
-  // "Mi ha dato qualcosa?", "mi deve qualcosa?" He has paid it all.
-  const isAllPaid = ["inPart", "open"].includes(found.query.state ?? "") && rows.length > 0 && rows.every(isPaid);
+  // "Mi ha dato qualcosa?", "mi deve qualcosa?", "è in ritardo?" He has paid it all.
+  const isAllPaid =
+    ["inPart", "open", "late"].includes(found.query.state ?? "") && rows.length > 0 && rows.every(isPaid);
   const query: Query = isAllPaid ? { ...found.query, state: "paid" } : found.query;
   const label = isAllPaid ? whatWasRead(query, context) : asked;
   const isOfMoneyOwed = query.state !== "posted" && query.state !== "sent";
   const isOwed = isOfMoneyOwed && rows.some(isOpen);
-  // What isn't late is not told under that name.
-  const isOther =
-    !holds &&
-    (asksForDelay(query) ||
+  // What isn't late, or not yet paid, is not told under that name.
+  const isOther = holds
+    ? query.state === "inTime" && rows.every(isOpen)
+    : asksForDelay(query) ||
       query.state === "sent" ||
       query.state === "posted" ||
-      (isOwed && ["paid", "inTime", "inPart", "done"].includes(query.state ?? "")));
+      (isOwed && ["paid", "inTime", "inPart", "done"].includes(query.state ?? ""));
   const isPosting = query.state === "posted";
   const read = isOther
     ? whatWasRead({ ...query, state: isPosting ? "unposted" : isOwed ? "open" : undefined }, context)
