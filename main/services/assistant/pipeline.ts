@@ -88,14 +88,7 @@ export function answerEveryday(intent: OperationalIntent, setting: Setting): Pro
 export async function answerAll(asked: readonly Asked[], setting: Setting): Promise<AiAnswer> {
   const distinct = [...new Map(asked.map((one) => [JSON.stringify(one), one])).values()];
   const each = await Promise.all(distinct.map(async (one) => withGrounds(await told(one, setting), setting)));
-  const linesOf = ({ content }: AiAnswer) => content.split("\n").filter((line) => line.startsWith("- "));
-  // "In quante rate l'ho pagata e quando?" The days stand beside what was paid.
-  const isTold = (answer: AiAnswer, place: number) => {
-    const [one, lines] = [distinct[place]!, linesOf(answer)];
-    const isOfDays = place > 0 && one.is === "query" && one.query.ask === "when" && lines.length > 0;
-    return isOfDays && lines.every((line) => linesOf(each[place - 1]!).includes(line));
-  };
-  const others = each.filter((answer, place) => !isTold(answer, place));
+  const others = each.filter((answer, place) => !isToldBefore(distinct[place]!, answer, each[place - 1]));
   const answers = [...new Map(others.map((answer) => [answer.content, answer])).values()];
   const [first] = answers;
   if (answers.length === 1) return first!;
@@ -105,6 +98,14 @@ export async function answerAll(asked: readonly Asked[], setting: Setting): Prom
     actions: uniqueActions(answers.flatMap(({ actions = [] }) => actions)),
     named: answers.at(-1)!.named,
   };
+}
+
+/** "In quante rate l'ho pagata e quando?" The days stand beside what was paid. */
+function isToldBefore(asked: Asked, { content }: AiAnswer, before: AiAnswer | undefined): boolean {
+  const lines = content.split("\n").filter((line) => line.startsWith("- "));
+  const isOfDays = asked.is === "query" && asked.query.ask === "when" && lines.length > 0;
+  const known = new Set(before?.content.split("\n"));
+  return isOfDays && lines.every((line) => known.has(line));
 }
 
 /** On what an answer rests, what the checks find, and what a model adds where it is asked for more than figures. */

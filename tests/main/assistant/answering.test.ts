@@ -246,6 +246,11 @@ test.each<[question: string, query: Partial<Query>, told: RegExp]>([
     /^Non si può dire: mancano i documenti da maggio 2026\.\nÈ scaduto:\n- Fatture da maggio: scadenza 10\/07\/2026/,
   ],
   [
+    "È in pari con l'IVA?",
+    { ...late, ask: "whether", only: { kind: ["iva"] } },
+    /^Non si può dire: mancano i documenti da maggio 2026\.\nÈ scaduto:\n- Fatture da maggio(?!.*da incassare)/s,
+  ],
+  [
     "Il mese più fiacco di consulenza?",
     {
       ...{ rows: ["sales"], only: { matter: ["consulenza"] }, per: "month", first: { which: "least", of: "amount" } },

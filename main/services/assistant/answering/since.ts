@@ -109,12 +109,16 @@ export function withoutPapers(query: Query, rowsOf: RowsOf, context: AiContext):
 }
 
 /** "È a posto?" Of whom nothing has come for months that can't be told, but what is late already. */
-export function standingUnknown(rowsOf: RowsOf, context: AiContext): Told | undefined {
+export function standingUnknown(
+  rowsOf: RowsOf,
+  context: AiContext,
+  kinds: readonly RowKind[] = ["requests", "taxes", "sales", "purchases"],
+): Told | undefined {
   const [since] = missingSince(rowsOf).values();
   if (!since || since >= monthsAfter(todayUtc(), -1) || context.companyCount > 1) return undefined;
   const lateOf = (kind: RowKind) => run({ rows: [kind], state: "late", ask: "amount" }, rowsOf).rows;
   const unpaid = run({ rows: ["taxes"], state: "paid", ask: "amount" }, rowsOf).apart.filter(isForgotten);
-  const known = (["requests", "taxes", "sales", "purchases"] as const).flatMap(lateOf);
+  const known = kinds.flatMap(lateOf);
   const late = [...known, ...unpaid];
   const open = late.length > 0 ? ["È scaduto:", ...listOf(late, (row) => rowLine(row, context))] : [];
   // Whoever owes a tax isn't in order, whatever else may come.
@@ -123,13 +127,17 @@ export function standingUnknown(rowsOf: RowsOf, context: AiContext): Told | unde
   return { text, named: namedIn(late), actions: [] };
 }
 
-/** "Ha versato tutto?" What is late already answers by itself. */
+const ofStanding: ReadonlySet<Query["state"]> = new Set(["paid", "inTime", "late"] as const);
+
+/** "Ha versato tutto?", "è in pari con l'IVA?" What is late already answers by itself. */
 export function paidUnknown(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
-  const { rows, ask, state, time } = query;
-  const isOfAllPaid = ask === "whether" && (state === "paid" || state === "inTime") && !time;
-  if (rows.join() !== "taxes" || !isOfAllPaid || !isOfAll(query)) return undefined;
+  const { rows, ask, state, time, only } = query;
+  const isOfStanding = ask === "whether" && ofStanding.has(state) && !time;
+  if (rows.join() !== "taxes" || !isOfStanding || !isOfAll(query)) return undefined;
   const isLate = run({ ...query, state: "late", ask: "amount" }, rowsOf).rows.length > 0;
-  return isLate ? undefined : standingUnknown(rowsOf, context);
+  // "È a posto?" is read as whether the taxes are paid, and asked of more than those.
+  const isOfMore = state !== "late" && !only?.kind;
+  return isLate ? undefined : standingUnknown(rowsOf, context, isOfMore ? undefined : ["requests", "taxes"]);
 }
 
 /**
