@@ -1130,7 +1130,7 @@ test.each<[string[], Query]>([
   [["quanta iva devo?", "e se pago tutto oggi?"], { ...vat, state: "open", value: "lateCost", paidOn: "2026-11-20" }],
   [
     ["quanto ho speso di siringhe?", "è pagata?"],
-    { ...spent, state: "paid", ask: "whether", only: { matter: ["siringhe"], ...of12 } },
+    { ...spent, state: "paid", ask: "whether", only: { matter: ["siringhe"] } },
   ],
   // Whom or what the answer named.
   [["chi mi deve di più?", "e lui quanto mi ha pagato?"], { ...received, only: ofKennel }],

@@ -89,12 +89,16 @@ export function choicesFor(
   const others = othersOf(sentence, values.time[time[0]!.label as keyof typeof values.time], spoken);
   const isOfOtherWay = (label: string) => ways.some(([said, not]) => not.test(label) && said.test(sentence.plain));
   const askedAs = (label: string) => (label === "whether" && asksWhich.test(sentence.plain) ? "amount" : label);
+  // "Quanto ho speso per fornitore?" That of each has receipts and credit notes in it, too, unless invoices are said.
+  const isOfEach =
+    guesses.of("per", what.label)[0]!.label === "party" && /^(?:sales|purchases)\/-\/-$/.test(what.label);
+  const isOfAllBills = isOfEach && !spoken.query?.only?.kind && !/\b(?:fatt\w*|ft|quant[ei])\b/.test(sentence.plain);
   return {
     what: [what],
     ask: among("ask").map((one) => ({ ...one, label: askedAs(one.label) })),
     per: among("per"),
     first: among("first").filter(({ label }) => !isOfOtherWay(label)),
-    kind: among("kind"),
+    kind: among("kind").filter(({ label }) => label !== "invoice" || !isOfAllBills),
     party: named("party"),
     company: named("company"),
     document: named("document"),

@@ -213,8 +213,10 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   const isSold = query.rows.every((kind) => ["sales", "collections", "result"].includes(kind)) && !query.state;
   const isThing = (word: string) => isSold && untold.some((said) => said.split(" ").includes(word));
   const strangers = isFirm(known) ? strangersIn(sentence, query) : [];
+  // "Gli altri hanno pagato tutto?" goes on from who was told.
+  const isGoingOn = again || query.only?.without !== undefined;
   const unread = [...new Set([...unknown.filter((word) => !isThing(word)), ...strangers])];
-  if (unread.length > 0 || (!again && what.sureness < sureOfRows))
+  if (unread.length > 0 || (!isGoingOn && what.sureness < sureOfRows))
     return { is: "unsure", understood: query, words: unread };
   const [text] = next.label === "text" ? textsIn(guesses, spoken) : [];
   // An overview has whatever else may be meant.
