@@ -9,6 +9,8 @@ import type { Spoken } from "./spoken";
 const sides: [said: RegExp, rows: RegExp][] = [
   // "Chi ha pagato l'IVA di dicembre?", "chi l'ha versata invece?" isn't asked of who still has to.
   [/^(?!.*\bnon\b).*\bchi (?:l )?(?:ha|hanno) (?:gia )?(?:pagat|versat)[oaie]\b/, /^(?!\S*\/(?:open|late))/],
+  // "Quanto devo a Rossi?" is no tax
+  [/^quanto (?:devo|dobbiamo)(?: ancora)? (?:ad?|al|all[ao]?|agli) x(?:fornitore|cliente)$/, /^purchases\//],
   // "Quanto devo?", "devo qualcosa a Rossi?", though he is a customer
   [
     /\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi|soldi|qualcosa))*(?:$| (?:ad?|al|all[ao]?|agli) x)/,

@@ -1,4 +1,5 @@
 import { todayUtc } from "../../../../shared/dates";
+import { descending } from "../../../../shared/lists";
 import { ever, otherSide, type Period, type Query } from "../query";
 import { asksForFigures, strangersIn, unreadIn, untoldIn, waysIn, withThing } from "./accounted";
 import { askedAgain, isOfTrade, ofAll, ofAnybody, oneBefore, ownWords } from "./again";
@@ -8,6 +9,7 @@ import { isMoving } from "./due";
 import { featuresOf, labelsBefore, rowsOf } from "./features";
 import { anotherSide } from "./going-on";
 import { type Language, notInData } from "./language";
+import { isMark } from "./names";
 import { type Guess, type Guesses, guess } from "./net";
 import { choicesFor, othersThan, queryOf } from "./parts";
 import { isFirm, type Known, type Sentence, sentenceOf } from "./sentence";
@@ -110,9 +112,18 @@ function readWhole(question: string, spoken: Spoken, known: Known, language: Lan
   if (chosen) return { asked: chosen, text: spoken.text };
   const other = anotherSide(sentence, spoken);
   if (other) return { asked: { is: "query", query: other }, text };
-  const guesses = guess(language.net, featuresOf(sentence.words, isFirm(known), spoken), labelsBefore(spoken));
+  const guesses = guessed(sentence, spoken, known, language);
   const asked = askedBy(sentence, guesses, spoken, known, language);
   return { asked: ofTrust(question, sentence, asked, spoken, known) ?? asked, text };
+}
+
+/** "La Lavanderia Onda è a posto?" is what "Lavanderia Onda è a posto?" is: what he has learnt better counts. */
+function guessed({ words }: Sentence, spoken: Spoken, known: Known, { net }: Language): Guesses {
+  const withoutArticle = words.filter((word, at) => !/^(?:il|lo|la|l)$/.test(word) || !isMark(words[at + 1]));
+  const all = [words, withoutArticle].map((own) =>
+    guess(net, featuresOf(own, isFirm(known), spoken), labelsBefore(spoken)),
+  );
+  return all.sort(descending(({ rows }) => rows[0]!.sureness))[0]!;
 }
 
 /** The times that were spoken of, the latest first. Of "entro il 30" that is the 30th, and of "da sempre" none. */

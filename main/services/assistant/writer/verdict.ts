@@ -204,8 +204,9 @@ export function verdict(found: Found, asked: string, context: AiContext): string
   const isAsSaid = isOwed || query.state === "refused" || (query.state === "sent" && !holds);
   // Of a tax that nobody owed "yes, paid" would be untrue.
   if (rows.every(isNothing)) {
-    const lines = rows.map((row) => rowLine(row, context));
-    const isAhead = rows.every(({ dueDate = "" }) => dueDate > todayUtc());
+    const over = rows.filter(({ dueDate = "" }) => dueDate <= todayUtc());
+    const isAhead = over.length === 0;
+    const lines = (isAhead ? rows : over).map((row) => rowLine(row, context));
     return [
       `${isAhead ? "Non c'è ancora" : "Non c'era"} nulla da versare. ${lines.join("; ")}.`,
       ...nextTo(found, context),
