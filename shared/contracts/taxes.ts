@@ -8,7 +8,7 @@ export interface VatPeriod {
   companyId: string;
   /** Its last month, YYYY-MM. */
   period: string;
-  /** By when it is to be paid: a small amount may wait for the next period, what is paid in parts for the next of them. */
+  /** By when it is to be paid: a small amount may wait for the next period. */
   dueDate: string;
   salesVat: number;
   purchaseVat: number;
@@ -61,7 +61,7 @@ export interface TaxAccount extends TaxId {
   deadlineType: FiscalDeadlineType;
   taxType: RavvedimentoTaxType;
   title: string;
-  /** By when it is to be paid: a small amount may wait for the next period. */
+  /** By when it is to be paid: a small amount may wait for the next period, what is paid in parts for the next of them. */
   dueDate: string;
   /** When it was to be paid at first, if a part was paid in time and another one may follow. */
   firstDueDate?: string;
