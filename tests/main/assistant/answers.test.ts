@@ -5,6 +5,7 @@ import { quickPrompts } from "../../../renderer/assistant/quick-prompts";
 import { aiProfessionalBenchmarkCases } from "../../../shared/ai-professional-benchmark";
 import { createSessionUser } from "../../../shared/auth";
 import { workProfile } from "../../../shared/authorization";
+import { startingCompany } from "../../../shared/companies";
 import type { OperationalIntent } from "../../../shared/contracts";
 import { contextOf } from "../../support/assistant";
 import { invoice } from "../../support/books";
@@ -349,7 +350,11 @@ test("what falls due later is not called overdue where nothing is", async () => 
     dueDate: "2099-12-31",
     supplierName: "Rossi",
   } as const;
-  const app = application({ invoices: ["1", "2"].map((id) => invoice({ ...owed, id, number: id })) });
+  const app = application({
+    // Taxes have fallen due since, of which nobody knows the amount.
+    companies: [{ ...startingCompany(), createdAt: "2026-01-01" }],
+    invoices: ["1", "2"].map((id) => invoice({ ...owed, id, number: id })),
+  });
   const { content } = await app.command("admin", "ai.ask", { question: "Ci sono pagamenti scaduti?" });
   expect(content.replaceAll("\u00a0", " ")).toMatch(
     /^Nessun ritardo tra i versamenti di importo noto\. Da pagare ai fornitori \+ Da versare: restano 2\.440,00 €/,
