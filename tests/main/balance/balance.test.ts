@@ -24,6 +24,9 @@ function movement(date: string, amounts: Record<string, number>, description = "
   } as AccountingMovement;
 }
 
+/** Its VAT of 2026 is the firm's business, whatever the day. */
+const client: Company = { ...books().companies[0]!, createdAt: "2026-01-01" };
+
 const amounts = (lines: BalanceLine[]) => Object.fromEntries(lines.map(({ code, amount }) => [code, amount]));
 const balanceOf = (movements: AccountingMovement[], year = 2026) =>
   computeBalanceFromMovements(books({ movements }), accountant, year);
@@ -79,6 +82,7 @@ test("both sides of the balance agree for any balanced journal", () => {
 test("closing steps say what is missing and never stop the closing", () => {
   const archive = keeping(
     books({
+      companies: [client],
       invoices: [invoice(), invoice({ id: "f2", state: "bozza" })],
       movements: [movement("2026-03-10", { "120.001": 220, "260.001": -220 }, "Rateo interessi passivi")],
     }),
@@ -125,7 +129,7 @@ test("a closed year says that the journal has changed it since", () => {
 });
 
 test("VAT is owed on whatever account the company books it", () => {
-  const company = { id: "alfa", defaultVatAccount: "260.005" } as Company;
+  const company = { ...client, defaultVatAccount: "260.005" };
   const vatStep = (amounts: Record<string, number>, invoices: Invoice[] = [], settled: string[] = []) =>
     computeBalanceFromMovements(
       books({
