@@ -1,11 +1,16 @@
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
 import type { Company, Snapshot } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { invoice } from "../../support/books";
 import { pageOpener, people, signInAs } from "../../support/page";
 import { application, office, realCompany } from "../../support/requests";
 import { choice, field, figure, paysTax, press, submit } from "../../support/steps";
+
+beforeAll(() => {
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-24T09:00:00Z") });
+  return () => vi.useRealTimers();
+});
 
 const openPage = pageOpener();
 const [company, otherCompany] = office().companies as [Company, Company];
