@@ -1,7 +1,10 @@
-import { expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { calculateDashboardFromData } from "../../../main/services/dashboard/dashboard";
 import type { CashLedgerDocument, Invoice, ManagementItem } from "../../../shared/contracts";
 import { accountant, books, invoice } from "../../support/books";
+
+beforeEach(() => vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-10") }));
+afterEach(() => vi.useRealTimers());
 
 test("the figures are those of the last month in which something counted", () => {
   const taking = { id: "d1", companyId: "alfa", date: "2026-03-20", direction: "entrata", type: "scontrino" };

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { calculateTotals } from "../../../shared/amounts";
 import type { ManagementItem } from "../../../shared/contracts";
 import { todayUtc } from "../../../shared/dates";
@@ -10,6 +10,7 @@ import { figure, press } from "../../support/steps";
 
 const openPage = pageOpener();
 
+beforeEach(() => vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-10T09:00:00.000Z") }));
 afterEach(() => vi.useRealTimers());
 
 test("a proposal speaks of one company and becomes one card, however often it is approved", async () => {
@@ -117,7 +118,6 @@ test("the diagnosis tells one revenue, that of this year, whichever was chosen e
 });
 
 test("whoever keeps several companies reads one result of the month, the VAT of all, and what is overdue", async () => {
-  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-10T09:00:00.000Z") });
   const companies = companiesInUse().map((company) => ({ ...company, partitaIva: "01234567897" }));
   const ids = companies.map(({ id }) => id);
   const users = await people({ accountant: { companyIds: ids } });
