@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises";
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { Company, Counterparty, F24Form } from "../../../shared/contracts";
 import { localToday, monthsAfter } from "../../../shared/dates";
 import { formatDate, formatEuro } from "../../../shared/format";
@@ -167,6 +167,9 @@ test("what was typed is found again until it is saved, and not once more", async
 });
 
 test("an F24 form is paid or has a due date, as the user says what he wants to do", async () => {
+  // The second advance on income taxes is late.
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-24T09:00:00Z") });
+  onTestFinished(() => void vi.useRealTimers());
   const { app, page } = await openCash();
   await press(page, "+ Nuovo F24");
   // A tax that was ticked by mistake leaves nothing of its day behind.
