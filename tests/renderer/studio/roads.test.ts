@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { Invoice, KanbanCard, ProfessionalNote } from "../../../shared/contracts";
 import { addDaysIso, todayUtc } from "../../../shared/dates";
 import { invoice } from "../../support/books";
@@ -9,17 +9,23 @@ import { application, office } from "../../support/requests";
 
 const openPage = pageOpener();
 
-/** A member of the firm who works for so many clients. */
+/** The clients are entered in the year of their invoices. Older ones would be the business of whoever had them before. */
+function inYearOfInvoices(): void {
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-30T09:00:00.000Z") });
+}
+
+/** A member of the firm who works for so many clients, all entered today. */
 async function openStudio(
   count: number,
   invoices: Partial<Invoice>[] = [],
   roleIds = ["role-studio"],
   answers?: Answers,
 ) {
+  const createdAt = new Date().toISOString();
   const [first] = office().companies;
   const companies = Array.from({ length: count }, (_, index) => {
     const number = String(index + 1).padStart(2, "0");
-    return { ...first!, id: `c${number}`, ragioneSociale: `Cliente ${number} S.r.l.` };
+    return { ...first!, id: `c${number}`, ragioneSociale: `Cliente ${number} S.r.l.`, createdAt };
   });
   const companyIds = companies.map(({ id }) => id);
   const users = await people({ studio: { companyIds, roleIds } });
@@ -33,6 +39,7 @@ const rows = (page: Page) => page.locator(".list tbody tr");
 const tab = (page: Page, name: string) => page.locator(`[data-studio-tab="${name}"]`).first().click();
 
 test("what is settled from the list of all clients is done there, and nothing else has changed", async () => {
+  inYearOfInvoices();
   const { page } = await openStudio(2, [
     { id: "note", companyId: "c02", type: "TD04", number: "7", sdiState: "consegnata" },
   ]);
@@ -109,6 +116,7 @@ test("a refused invoice is written again, or is of no concern any more in any li
 });
 
 test("a client is asked once for the document that a case needs", async () => {
+  inYearOfInvoices();
   const bill = { companyId: "c01", type: "TD01", sdiState: "consegnata" } as const;
   const { app, page } = await openStudio(2, [
     { ...bill, id: "sale", number: "7", dueDate: "2026-01-02" },
@@ -232,6 +240,7 @@ test("whoever comes back from a client finds the list of all as he had left it",
 });
 
 test("quick clicks hit the rows that their user sees, and what was dismissed comes back where it was", async () => {
+  inYearOfInvoices();
   const sales = Array.from({ length: 6 }, (_, index) => ({
     id: `sale-${index}`,
     companyId: "c01",
