@@ -9,23 +9,22 @@ import { application, office } from "../../support/requests";
 
 const openPage = pageOpener();
 
-/** The clients are entered in the year of their invoices. Older ones would be the business of whoever had them before. */
+/** Nobody has said since when these clients are the firm's: what it follows begins with the year, as their invoices do. */
 function inYearOfInvoices(): void {
   vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-30T09:00:00.000Z") });
 }
 
-/** A member of the firm who works for so many clients, all entered today. */
+/** A member of the firm who works for so many clients. */
 async function openStudio(
   count: number,
   invoices: Partial<Invoice>[] = [],
   roleIds = ["role-studio"],
   answers?: Answers,
 ) {
-  const createdAt = new Date().toISOString();
   const [first] = office().companies;
   const companies = Array.from({ length: count }, (_, index) => {
     const number = String(index + 1).padStart(2, "0");
-    return { ...first!, id: `c${number}`, ragioneSociale: `Cliente ${number} S.r.l.`, createdAt };
+    return { ...first!, id: `c${number}`, ragioneSociale: `Cliente ${number} S.r.l.` };
   });
   const companyIds = companies.map(({ id }) => id);
   const users = await people({ studio: { companyIds, roleIds } });
