@@ -34,7 +34,7 @@ export interface Net {
   choices: Record<Part, { weights: Float32Array; bias: Float32Array }>;
 }
 
-/** The labels of a question before. */
+/** What the parts of a question were read as, as far as that is known. */
 export type Labels = Partial<Record<Part, string>>;
 
 export interface Guess {

@@ -1,5 +1,4 @@
 import { todayUtc } from "../../../../shared/dates";
-import { descending } from "../../../../shared/lists";
 import { ever, otherSide, type Period, type Query } from "../query";
 import { asksForFigures, strangersIn, unreadIn, untoldIn, waysIn, withThing } from "./accounted";
 import { askedAgain, isOfTrade, ofAll, ofAnybody, oneBefore, ownWords } from "./again";
@@ -119,11 +118,13 @@ function readWhole(question: string, spoken: Spoken, known: Known, language: Lan
 
 /** "La Lavanderia Onda è a posto?" is what "Lavanderia Onda è a posto?" is: what he has learnt better counts. */
 function guessed({ words }: Sentence, spoken: Spoken, known: Known, { net }: Language): Guesses {
+  const before = labelsBefore(spoken);
+  const guessFrom = (own: readonly string[]) => guess(net, featuresOf(own, isFirm(known), spoken), before);
+  const whole = guessFrom(words);
   const withoutArticle = words.filter((word, at) => !/^(?:il|lo|la|l)$/.test(word) || !isMark(words[at + 1]));
-  const all = [words, withoutArticle].map((own) =>
-    guess(net, featuresOf(own, isFirm(known), spoken), labelsBefore(spoken)),
-  );
-  return all.sort(descending(({ rows }) => rows[0]!.sureness))[0]!;
+  if (withoutArticle.length === words.length) return whole;
+  const other = guessFrom(withoutArticle);
+  return other.rows[0]!.sureness > whole.rows[0]!.sureness ? other : whole;
 }
 
 /** The times that were spoken of, the latest first. Of "entro il 30" that is the 30th, and of "da sempre" none. */
