@@ -16,7 +16,6 @@ import {
   monthsOfQuarter,
   quarterOf,
   taxDueDate,
-  todayUtc,
   yearStart,
 } from "./dates";
 import { vatRates } from "./fiscal-catalogs";
@@ -148,13 +147,16 @@ export function vatPeriodDueOn(date: string, company: VatRhythm): string | undef
   return due && vatPeriodLabel(company, due);
 }
 
+/** Until this year a company was stored without the day on which it was entered. */
+export const latestUnknownBeginning = "2026-01-01";
+
 /**
  * The day on which the firm took the client on. What was due before it is history, which somebody else saw to. Documents
  * don't tell: a new one would take deadlines away.
  */
 export function takenOn({ createdAt, clientSince }: Company): string {
   const entered = createdAt?.slice(0, 10);
-  return clientSince || (isValidIsoDate(entered) ? entered : yearStart(todayUtc()));
+  return clientSince || (isValidIsoDate(entered) ? entered : latestUnknownBeginning);
 }
 
 /**

@@ -7,11 +7,12 @@ import {
   withCompanyDefaults,
 } from "../../../shared/companies";
 import type { Company, CompanyPayload, Scope, Snapshot } from "../../../shared/contracts";
-import { isValidIsoDate, todayUtc, yearStart } from "../../../shared/dates";
+import { isValidIsoDate, yearStart } from "../../../shared/dates";
 import { taxRegimeOf } from "../../../shared/invoices";
 import { isAmount } from "../../../shared/money";
 import { missingRight } from "../../../shared/rights";
 import { filledText } from "../../../shared/text";
+import { latestUnknownBeginning } from "../../../shared/vat";
 import { reading, recordById } from "../../storage/draft";
 import { recordsOfCompany } from "../../storage/remember";
 import { defaultDeductibilityRules } from "../../storage/seed/journal";
@@ -246,8 +247,8 @@ function fiscalProfileReview(data: Snapshot, scope: Scope): Partial<Company> {
 }
 
 /**
- * Writes down since when a company has been a client where an older archive doesn't say: no later document or New Year may
- * change what it owes.
+ * Writes down since when a company has been a client where an older archive doesn't say: no later document may change what it
+ * owes.
  */
 export async function noteBeginnings({ store }: AppServices, scope: Scope): Promise<void> {
   if (missingRight(scope, "company.upsert")) return;
@@ -257,7 +258,7 @@ export async function noteBeginnings({ store }: AppServices, scope: Scope): Prom
   await store.mutate((draft) => {
     for (const { id } of reading(draft.companies).filter(isUnknown)) {
       const entered = recordsOfCompany(reading(draft.invoices), id).flatMap(({ createdAt }) => createdAt || []);
-      recordById(draft.companies, id)!.createdAt = yearStart(entered.sort()[0] ?? todayUtc());
+      recordById(draft.companies, id)!.createdAt = yearStart([...entered, latestUnknownBeginning].sort()[0]!);
     }
   });
 }

@@ -655,6 +655,17 @@ test("whoever is in credit in December reads that the advance may not be owed", 
   expect(detailWith(400)).not.toContain("a credito");
 });
 
+test("New Year takes no VAT away from the client of an older archive, whoever signs in first", async () => {
+  vi.setSystemTime("2027-01-04");
+  const { clientSince: _unknown, ...older } = monthly;
+  const app = application({ companies: [older], invoices: [withVat(440, "2026-05-10")] });
+  const owed = () => companyVatPeriods(app.data, "alfa").find(({ period }) => period === "2026-05")?.toPay;
+  expect(owed()).toBe(440);
+  await completeArchive(app.services, { ...partner, companyIds: ["alfa"], permissionCodes: ["security:manage"] });
+  expect(app.data.companies[0]!.createdAt).toBe("2026-01-01");
+  expect(owed()).toBe(440);
+});
+
 test("an advance that was left out stays late once its year is over", () => {
   let company = monthly;
   const missed = (december: number, ...forms: F24Form[]) => {
