@@ -57,6 +57,21 @@ const wordBefore = /(\w+)(?: il| la| l| lo| i| gli| le)? *$/;
 const fromToday = /^(?:quest|st[oaie] |(?:mese|trimestre|anno) (?:scors|passat|prossim|corrent|in cors))/;
 const shortBefore = /\b(di|d[ae]\w*|d|ad?|al\w*|in|nel\w*|per|entro)(?: il| l)? *$/;
 
+const notThen =
+  /(?<!\b(?:e|ma) )\b(?:non|invece (?:di|che))(?: (?:ad?|al|d|di|del|dell|nel|nell|in|il|l|la|per|quell\w))* $/;
+
+/** "Non agosto, luglio" and "luglio invece di agosto" are asked of July. */
+function withoutRejected(text: string, mentions: readonly Mention[]): string {
+  const [rejected, ...others] = mentions.flatMap(({ start, end }) => {
+    const isRefused = /^ no\b/.test(text.slice(end)) && mentions.at(-1)!.start > end;
+    const from = notThen.exec(text.slice(0, start))?.index ?? (isRefused ? start : undefined);
+    return from === undefined ? [] : [text.slice(0, from) + text.slice(isRefused ? end + 3 : end)];
+  });
+  return rejected !== undefined && others.length === 0 && mentions.length > 1
+    ? rejected.replace(/ +/g, " ").trim()
+    : text;
+}
+
 /** What a plain text says of time, and the text with a mark in its place. */
 export function readTime(said: string, direction: Direction, before?: AskedPeriod): { time?: AskedTime; rest: string } {
   // Nothing is less than Christmas.
@@ -70,6 +85,8 @@ export function readTime(said: string, direction: Direction, before?: AskedPerio
     today: todayUtc(),
   };
   const named = mentionsIn(text, moment);
+  const wanted = withoutRejected(text, named);
+  if (wanted !== text) return readTime(wanted, direction, before);
   // "A novembre chi versa l'IVA del trimestre?" Beside another time that is only how often it is paid.
   const mentions = named.filter(({ end }) => named.length === 1 || !/\bdel trimestre$/.test(text.slice(0, end)));
   // "Se verso oggi l'IVA di agosto" is asked of August.
