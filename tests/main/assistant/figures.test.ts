@@ -32,6 +32,15 @@ test("a month for which no tax was owed is no payment", () => {
   expect(countText(rows, { rows: ["taxes"], state: "paid", ask: "amount" })).toBe("1 versamento");
 });
 
+test("a tax that was paid in parts counts as often as it was paid", () => {
+  const part = (instalment: number) => ({ rows: "taxes", id: `part ${instalment}`, kind: ["ires"], instalment });
+  const tax = (id: string, more = {}) => ({ rows: "taxes", id, kind: ["ires"], states: ["paid"], ...more }) as Row;
+  const inParts = tax("june", { payments: [part(1), part(2), part(3)] });
+  const told = (rows: Row[]) => countText(rows, { rows: ["taxes"], state: "paid", ask: "number" });
+  expect(told([inParts])).toBe("3 versamenti");
+  expect(told([inParts, tax("november")])).toBe("4 versamenti, di cui 3 a rate");
+});
+
 test("no payments have no mean of days", () => {
   expect(figureText([], { rows: ["collections"], value: "days", ask: "average" })).toBe("non risulta nulla");
 });

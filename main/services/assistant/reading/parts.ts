@@ -3,7 +3,7 @@ import { descending } from "../../../../shared/lists";
 import { instalmentIn } from "../../taxes/instalments";
 import { spokenNumber } from "../claims";
 import { incomeTaxes, type Kind, type Query, type QueryFilter, type RowField, type RowKind, rowFields } from "../query";
-import { latePayment, ofItsDay, settled, stillOwed, toCome } from "./due";
+import { latePayment, ofBilledFee, ofItsDay, settled, stillOwed, toCome } from "./due";
 import type { Lexicon } from "./lexicon";
 import type { Guess, Guesses, Part } from "./net";
 import { shifted } from "./periods";
@@ -48,8 +48,11 @@ const ways: [said: RegExp, not: RegExp][] = [
   [/^(?!.*\b(?:chi|qual\w*|quell\w+)\b).*\b(?:mi|ci) d[eo]v\w+ di piu\b/, /^[^-]/],
 ];
 
-/** "A che rata siamo?" asks for more than yes or no. */
-const asksWhich = /\ba che rata\b/;
+/** "A che rata siamo?", "come ha pagato?", "in quante rate?" ask for more than yes or no. */
+const asksMore: [said: RegExp, not: RegExp, ask: string][] = [
+  [/\bquant[ei] (?:rate|volte|versamenti|pagamenti)\b/, /^(?:whether|when|amount)$/, "number"],
+  [/\ba che rata\b|\bcome (?:l[aie]? )?(?:ho|ha|abbiamo|hanno) \w+t[oaie]\b/, /^whether$/, "amount"],
+];
 
 /** What may be meant where these rows are: values that aren't there can't be. */
 export function choicesFor(
@@ -88,14 +91,14 @@ export function choicesFor(
   const time = among("time", sentence.past ? { ...values.time, ...notSaid } : values.time);
   const others = othersOf(sentence, values.time[time[0]!.label as keyof typeof values.time], spoken);
   const isOfOtherWay = (label: string) => ways.some(([said, not]) => not.test(label) && said.test(sentence.plain));
-  const askedAs = (label: string) => (label === "whether" && asksWhich.test(sentence.plain) ? "amount" : label);
+  const [, less, more = ""] = asksMore.find(([said]) => said.test(sentence.plain)) ?? [];
   // "Quanto ho speso per fornitore?" That of each has receipts and credit notes in it, too, unless invoices are said.
   const isOfEach =
     guesses.of("per", what.label)[0]!.label === "party" && /^(?:sales|purchases)\/-\/-$/.test(what.label);
   const isOfAllBills = isOfEach && !spoken.query?.only?.kind && !/\b(?:fatt\w*|ft|quant[ei])\b/.test(sentence.plain);
   return {
     what: [what],
-    ask: among("ask").map((one) => ({ ...one, label: askedAs(one.label) })),
+    ask: among("ask").map((one) => (less?.test(one.label) ? { ...one, label: more } : one)),
     per: among("per"),
     first: among("first").filter(({ label }) => !isOfOtherWay(label)),
     kind: among("kind").filter(({ label }) => label !== "invoice" || !isOfAllBills),
@@ -205,7 +208,7 @@ export function queryOf(
   const isOfAmounts = amounts.length > 0 || !query.state;
   if (query.ask === "why" && isOfMoney && isOfAmounts && !query.per)
     Object.assign(query, { amounts, state: undefined });
-  const ofTime = [toCome, stillOwed, ofItsDay].reduce((one, meaning) => meaning(one, sentence), query);
+  const ofTime = [toCome, stillOwed, ofItsDay, ofBilledFee].reduce((one, meaning) => meaning(one, sentence), query);
   return JSON.parse(JSON.stringify(amongThings(ofTime, sentence, asked))) as Query;
 }
 

@@ -59,10 +59,14 @@ export function countText(rows: readonly Row[], query: Query): string {
       : isInvoice
         ? ["fattura", "fatture"]
         : names[kind!];
-  const count = countOf(rows);
+  // "Quante rate ho pagato?" A tax that was paid in parts was paid as often.
+  const payments = query.state === "paid" ? rows.flatMap((row) => row.payments ?? [row]) : rows;
+  const count = countOf(payments);
+  const parts = payments.filter(({ instalment }) => instalment).length;
   // "Quante rate mancano?"
   const dues = isInvoice && count === 1 ? new Set(rows.map(({ id }) => id)).size : 1;
-  return `${dues > 1 ? `${dues} rate di ` : ""}${counted(count, one!, many!)}`;
+  const ofParts = parts > 0 && parts < count ? `, di cui ${parts} a rate` : "";
+  return `${dues > 1 ? `${dues} rate di ` : ""}${counted(count, one!, many!)}${ofParts}`;
 }
 
 /** A tax that is overdue has the same name in each year: its day tells which one is meant. */
