@@ -79,6 +79,9 @@ export function movedForAll(rows: readonly RowKind[]): RowKind[] | undefined {
 /** The taxes on what was earned. */
 export const incomeTaxes: Kind[] = ["irpef", "ires", "irap"];
 
+/** "La ritenuta sulla parcella di marzo" is on what was billed then, whenever that was paid: what such a tax is for. */
+export const billedFee = "parcella";
+
 /** "Entro il 30" has no beginning: it is empty, as the end of "da marzo in poi" is. */
 export interface Period {
   from: string;

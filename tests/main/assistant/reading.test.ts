@@ -490,6 +490,16 @@ describe("a question by itself", () => {
       { ...vat, state: "paid", ask: "whether", only: { kind: ["ritenute"] }, time: taxOfSeptember },
     ],
     [
+      "la ritenuta sulla parcella di settembre è versata?",
+      {
+        ...vat,
+        state: "paid",
+        ask: "whether",
+        only: { kind: ["ritenute"], matter: ["parcella"] },
+        time: taxOfSeptember,
+      },
+    ],
+    [
       "la ritenuta di settembre versata?",
       { ...vat, state: "paid", ask: "whether", only: { kind: ["ritenute"] }, time: taxOfSeptember },
     ],

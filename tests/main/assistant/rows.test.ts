@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { settleInvoice } from "../../../main/services/accounting/payments";
 import { answerQuery } from "../../../main/services/assistant/answering";
 import { allSections } from "../../../main/services/assistant/knowledge/guidance";
-import type { Kind, Query } from "../../../main/services/assistant/query";
+import { billedFee, type Kind, type Query } from "../../../main/services/assistant/query";
 import { foundByCheck } from "../../../main/services/assistant/rows/flaws";
 import { taxRows } from "../../../main/services/assistant/rows/taxes";
 import { movedDay } from "../../../main/services/assistant/writer/moved-day";
@@ -295,6 +295,16 @@ test("what was withheld from several is owed in one, of one of them it is his pa
   expect(told(undefined, { state: undefined, ask: ["party"] })).toMatch(/ 2027: nessuno, non risulta nulla/);
   vi.setSystemTime("2027-03-10");
   expect(told(undefined, { only: { kind: ["cu"] }, per: "party" })).toMatch(names);
+  // What was withheld in May may be on a bill of April, and in September nothing was.
+  archive.change(
+    settleInvoice,
+    { invoiceId: "unpaid", date: "2026-06-03", amount: 720, accountCode: "100.001" },
+    partner,
+  );
+  expect(told(["geometra"], paidOf("05"))).toMatch(/^Non ancora.* 100,00 €/);
+  const ofBill = { kind: ["ritenute" as const], matter: [billedFee], party: ["geometra"] };
+  expect(told(undefined, { ...paidOf("05"), only: ofBill })).toMatch(/^Non ancora.* 180,00 €/);
+  expect(told(["geometra"], paidOf("09"))).toMatch(/^Nel periodo .*: nulla\./);
 });
 
 test("a form is called by the month in which it is paid", () => {

@@ -2,8 +2,9 @@ import { expect, test } from "vitest";
 import { settleInvoice } from "../../../main/services/accounting/payments";
 import { answerQuery } from "../../../main/services/assistant/answering";
 import { answerAll } from "../../../main/services/assistant/pipeline";
-import { ever, type Query } from "../../../main/services/assistant/query";
+import { ever, type Query, type Row } from "../../../main/services/assistant/query";
 import type { Asked } from "../../../main/services/assistant/reading/asked";
+import { yesOrNo } from "../../../main/services/assistant/writer/verdict";
 import type { CashLedgerDocument, Snapshot } from "../../../shared/contracts";
 import { contextOf } from "../../support/assistant";
 import { invoice, keeping } from "../../support/books";
@@ -44,6 +45,15 @@ test.each<[question: string, day: string, query: Partial<Query>, told: RegExp]>(
   ["E quella di aprile?", "2026-05-02", { ...ofVat("2026-04"), state: "paid" }, /^Non ancora, ma niente è scaduto\. /],
   ["E quella di aprile?", "2026-05-20", { ...ofVat("2026-04"), state: "paid" }, /^Non ancora\. IVA aprile/],
   ["Siamo in regola con l'IVA?", "2026-05-20", { ...ofVat(), state: "late" }, /^Ci sono ritardi\. /],
+  [
+    "La LIPE del quarto trimestre è partita?",
+    "2026-05-02",
+    {
+      ...{ rows: ["taxes"], state: "paid", ask: "whether", only: { kind: ["lipe"] } },
+      time: { by: "taxPeriod", periods: [{ from: "2025-10-01", to: "2025-12-31" }] },
+    },
+    /^Non risulta\. LIPE 4 trimestre: non segnata come fatta, scadenza 02\/03\/2026/,
+  ],
   // "Devo pagare?" and "ho finito?" ask for the opposite.
   ["Ho finito di pagare l'IVA?", "2026-05-02", { ...ofVat(), state: "open" }, /^C'è ancora da versare\. IVA aprile/],
   [
@@ -71,6 +81,12 @@ test.each<[question: string, day: string, query: Partial<Query>, told: RegExp]>(
   const data = { ...firmOn(day), cashLedgerDocuments: forms } as Snapshot;
   const { text } = answerQuery({ rows: [], ask: "amount", ...query }, contextOf(data, "partner", "alfa"));
   expect(plain(text)).toMatch(told);
+});
+
+test("a tax that is paid isn't denied, whatever was asked of it", () => {
+  const rows = [{ rows: "taxes", kind: ["ritenute"], states: ["paid"] } as Partial<Row> as Row];
+  const query: Query = { rows: ["taxes"], state: "open", ask: "amount" };
+  expect(yesOrNo({ query, rows, holds: false, closed: [], apart: [], groups: [], arrears: [] })).toBe("Già versato. ");
 });
 
 test("of INAIL, which perhaps isn't owed without staff, only whoever asks for it hears that no payment is known", () => {

@@ -9,7 +9,7 @@ import { isWithin } from "../executor/matching";
 import { run } from "../executor/run";
 import { asksForTotal } from "../executor/worth";
 import { yearOf, yearsLater } from "../executor/years";
-import { billedFor, ever, incomeTaxes, type Kind, movedForAll, type Query, type Row } from "../query";
+import { billedFee, billedFor, ever, incomeTaxes, type Kind, movedForAll, type Query, type Row } from "../query";
 import { sources } from "../rows/rows";
 import { listed, partyNames } from "../writer/labels";
 import { listOf, rowLine } from "../writer/rows";
@@ -179,14 +179,20 @@ function paidByForms(query: Query, rowsOf: RowsOf): Query | undefined {
  */
 function withheldThen(query: Query, rowsOf: RowsOf): Query[] {
   const { rows, only, time } = query;
-  const isOfHis = rows.join() === "taxes" && only?.kind?.join() === "ritenute" && only.party && !only.document;
-  if (!isOfHis || !time || time.by === "standing" || run(query, rowsOf).rows.length > 0) return [];
+  const isOfFee = only?.matter?.[0] === billedFee;
+  const isWithheld = rows.join() === "taxes" && only?.kind?.join() === "ritenute" && !only.document;
+  if (!isWithheld || !time || time.by === "standing") return [];
+  const isIn = (day: string | undefined) => time.periods.some((period) => isWithin(period, day));
+  // What fell due then was withheld before: of somebody it is another one.
+  const isThen = ({ taxPeriod, dueDate }: Row) =>
+    time.by !== "taxPeriod" || isIn(taxPeriod?.from) || (!only.party && isIn(dueDate));
+  const known = only.party ? query : { ...query, state: undefined };
+  if (!isOfFee && run(known, rowsOf).rows.some(isThen)) return [];
   const fees = (rowsOf("taxes") ?? []).flatMap((row) => row.fees ?? []);
-  const his = fees.filter(({ partyId = "" }) => only.party!.includes(partyId));
-  return (["date", "billedOn"] as const).flatMap((day) => {
-    const then = his.filter((fee) => time.periods.some((period) => isWithin(period, fee[day])));
-    const document = then.flatMap(({ documentId }) => documentId ?? []);
-    return document.length > 0 ? [{ ...query, time: undefined, only: { ...only, document } }] : [];
+  const his = fees.filter(({ partyId = "" }) => only.party?.includes(partyId) ?? true);
+  return (isOfFee ? (["billedOn"] as const) : (["date", "billedOn"] as const)).flatMap((day) => {
+    const document = his.flatMap((one) => (isIn(one[day]) && one.documentId) || []);
+    return document.length > 0 ? [{ ...query, time: undefined, only: { ...only, matter: undefined, document } }] : [];
   });
 }
 

@@ -7,6 +7,7 @@ import { run } from "../executor/run";
 import { asksForDocuments, isLate } from "../executor/worth";
 import { yearOf, yearsLater } from "../executor/years";
 import {
+  billedFee,
   billedFor,
   ever,
   incomeTaxes,
@@ -38,13 +39,17 @@ function ofOneAlone({ per, first, ...query }: Query, { companies, customers }: A
 
 /** "La ritenuta del commercialista": whoever is called by what he does is the one from whom something was withheld. */
 export function withPayee({ only, ...query }: Query, rowsOf: RowsOf): Query {
-  const isOfTrade = query.rows.join() === "taxes" && only?.kind?.join() === "ritenute" && only.matter && !only.party;
-  const billed: Query = { rows: ["purchases"], ask: "amount", value: "withheld", only: { ...only, kind: undefined } };
+  const matter = only?.matter?.filter((word) => word !== billedFee) ?? [];
+  const isOfTax = query.rows.join() === "taxes" && only?.kind?.join() === "ritenute";
+  const isOfTrade = isOfTax && matter.length > 0 && !only.party;
+  const ofTrade = { ...only, kind: undefined, matter };
+  const billed: Query = { rows: ["purchases"], ask: "amount", value: "withheld", only: ofTrade };
   const found = isOfTrade ? run({ ...billed, time: ever }, rowsOf).rows : [];
   // Lawyer and accountant may stand on one account.
-  const isCalled = ({ partyName, fields }: Row) => speaksOf(only!.matter!, `${partyName} ${fields?.purpose}`);
+  const isCalled = ({ partyName, fields }: Row) => speaksOf(matter, `${partyName} ${fields?.purpose}`);
   const party = [...new Set(found.filter(isCalled).flatMap(({ partyId }) => partyId ?? []))];
-  return { ...query, ...(only && { only: party.length > 0 ? { ...only, party, matter: undefined } : only }) };
+  const rest = only?.matter?.includes(billedFee) ? [billedFee] : undefined;
+  return { ...query, ...(only && { only: party.length > 0 ? { ...only, party, matter: rest } : only }) };
 }
 
 /** "Quanto ho guadagnato l'anno scorso?" - "e di tasse?" Of the time in which something was earned they are those on it. */

@@ -69,6 +69,13 @@ export function isAskedApart({ rows, states, isApart, dueDate = "" }: Row, query
   return rows === "taxes" && state === "open" && (time !== undefined || (only?.matter !== undefined && isNear));
 }
 
+/** "La LIPE del secondo trimestre è partita?" */
+export function isAskedDuty({ kind }: Row, { ask, only, time }: Query): boolean {
+  return (
+    kind.includes("duty") && ask === "whether" && time !== undefined && !!only?.kind?.some((one) => kind.includes(one))
+  );
+}
+
 /**
  * "L'acconto IVA l'ho pagato?" Where it is late before the rest falls due, "siamo in ritardo?" asks for it, too, and so does
  * whoever asks what he has paid of all that was due in its month.

@@ -50,7 +50,7 @@ export interface Found {
 
 /** A tax of which nothing was owed. */
 export function isNothing({ rows, states }: Row): boolean {
-  return rows === "taxes" && states.includes("done");
+  return rows === "taxes" && states.includes("done") && !states.includes("paid");
 }
 
 /** A tax of the calendar that is long due, and of which nobody has said anything: it is told only to whoever asks for it. */

@@ -332,9 +332,10 @@ export function isAdvanceOf({ restDue, companyId, taxPeriod }: Row, whole: Row):
   return restDue !== undefined && whole.restDue === undefined && whole.kind.includes("iva") && isOfSame;
 }
 
-/** What each company had last to pay by the end of a month. */
+/** What each company had last to pay by the end of a month. What was withheld is of its own month alone. */
 function lastDue(rows: readonly Row[], month: string): Row[] {
-  const due = rows.filter(({ dueDate, isApart }) => !isApart && dueDate && dueDate.slice(0, 7) <= month);
+  const isOfOwn = ({ kind }: Row) => kind.includes("ritenute");
+  const due = rows.filter((row) => !row.isApart && !isOfOwn(row) && row.dueDate && row.dueDate.slice(0, 7) <= month);
   return [...groupBy(due, ({ companyId }) => companyId).values()].flatMap((own) => {
     const last = latest(own.map(({ dueDate }) => dueDate!));
     return own.filter(({ dueDate }) => dueDate === last);

@@ -6,6 +6,7 @@ import {
   arrearsOf,
   dueDay,
   isAskedApart,
+  isAskedDuty,
   isPaidInPart,
   isPastAdvance,
   isToCome,
@@ -180,6 +181,7 @@ const countedIfAsked: readonly ((row: Row, query: Query) => boolean)[] = [
   // "Che credito ho a febbraio?" while it runs
   ({ credit }, { value, time }) => value === "credit" && time !== undefined && credit !== undefined,
   isAskedApart,
+  isAskedDuty,
   isPastAdvance,
   (_, { only }) => Boolean(only?.document?.length),
   (_, { ask, time }) => ask === "when" && time?.by === "taxPeriod",

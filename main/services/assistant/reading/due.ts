@@ -1,5 +1,5 @@
 import { daysBetween, todayUtc } from "../../../../shared/dates";
-import { ever, isEver, type Period, type Query, type RowKind } from "../query";
+import { billedFee, ever, isEver, type Period, type Query, type RowKind } from "../query";
 import type { LatePayment } from "./asked";
 import { daysLateIn } from "./numbers";
 import { isOfMonths, isYear, moved } from "./periods";
@@ -84,6 +84,16 @@ const fee = "(?:parcell|fattur|compens|notul)\\w+";
 const paidFee = new RegExp(
   `\\b${fee}(?: (?!l |e )\\w+){0,4} pagat\\w\\b|\\bpagat\\w (?:(?:a|l|il|la|lo|all?|alla) )?(?:xfornitore|${fee})\\b`,
 );
+
+/** "La ritenuta sulla parcella di marzo", "sulla fattura del geometra di marzo" */
+const feeOfMonth = new RegExp(`\\b${fee}(?: (?!\\w*(?:pag|sald))\\w+){0,4} (?:di|del) xmese`);
+
+/** What is withheld on a bill is owed once that is paid: the month is that of the bill. */
+export function ofBilledFee(query: Query, { words }: Pick<Sentence, "words">): Query {
+  const { rows, only } = query;
+  const isOfFee = rows.join() === "taxes" && only?.kind?.join() === "ritenute" && feeOfMonth.test(words.join(" "));
+  return isOfFee ? { ...query, only: { ...only, matter: [billedFee, ...(only.matter ?? [])] } } : query;
+}
 
 /** A time that goes with the others: one month is no ranking of months, and what is held against another has its own. */
 export function settled(

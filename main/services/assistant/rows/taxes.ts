@@ -351,7 +351,7 @@ function deadlineRow(deadline: FiscalDeadline, isFar = false): Row {
   const isDone = isFiscalDeadlineClosedStatus(status);
   const isDuty = dutyKinds.has(type);
   const left = isDone ? 0 : amount;
-  // Nobody says of what had only to be handed in whether it was.
+  // What had only to be handed in is told to whoever asks whether it was: many firms never mark it.
   const isForgotten = isDuty && dueDate < todayUtc();
   return {
     rows: "taxes",
@@ -367,7 +367,7 @@ function deadlineRow(deadline: FiscalDeadline, isFar = false): Row {
     net: amount ?? 0,
     total: amount ?? 0,
     left: isDuty ? undefined : left,
-    states: isForgotten ? [] : isDone ? ["done", "paid"] : standing(left, dueDate),
+    states: isDone ? ["done", "paid"] : isForgotten ? [] : standing(left, dueDate),
     isApart: isForgotten || isFar,
   };
 }

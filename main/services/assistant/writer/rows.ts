@@ -134,6 +134,8 @@ function standingText(row: Row): string {
   if (rows === "taxes" && is("paid") && total > 0) {
     return [`versati ${formatEuro(paid || total)}`, paidText(row)].filter(Boolean).join(" ");
   }
+  if (row.kind.includes("duty"))
+    return is("done") ? "segnata come fatta" : `non segnata come fatta, scadenza ${formatIsoDate(row.dueDate!)}`;
   if (is("paid")) return [wasPaid[rows], paidText(row)].filter(Boolean).join(" ");
   if (rows === "taxes" && is("done") && row.credit) return `a credito di ${formatEuro(row.credit)}`;
   // Whoever has sent nothing isn't known to owe nothing.

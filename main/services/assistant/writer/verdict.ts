@@ -78,10 +78,14 @@ const ofPaidTaxes: Opening = (found) => {
   const { rows, query, coming } = found;
   if (!asksFor(found, "paid") || query.ask !== "whether" || rows.length === 0) return undefined;
   if (!rows.every((row) => row.rows === "taxes")) return undefined;
+  // Of what had only to be handed in nobody may have said so.
+  if (rows.some(({ kind, states }) => kind.includes("duty") && states.length === 0)) return "Non risulta. ";
   const open = rows.filter(isOpen);
   const known = open.filter((row) => !isForgotten(row));
   if (open.length > known.length && !known.some(isLateNow)) return "Non risulta. ";
-  if (open.length > 0) return open.some(isLateNow) ? "Non ancora. " : "Non ancora, ma niente è scaduto. ";
+  // Nor does anybody know of those before.
+  const isDuty = open.some(({ kind }) => kind.includes("duty"));
+  if (open.length > 0) return isDuty || open.some(isLateNow) ? "Non ancora. " : "Non ancora, ma niente è scaduto. ";
   if (coming?.states.includes("late")) return undefined;
   if (!rows.some((row) => row.paidDate && daysOf(row) > 0)) return undefined;
   // "Versata nei termini?" A "sì" would be half untrue.
@@ -157,11 +161,14 @@ const openings: readonly Opening[] = [
  * nothing else.
  */
 export function yesOrNo(found: Found): string {
-  const { holds, query, coming } = found;
+  const { rows, holds, query, coming } = found;
   for (const opening of openings) {
     const said = opening(found);
     if (said) return said;
   }
+  // "E la ritenuta di novembre?"
+  const isPaidTax = rows.length > 0 && rows.every((row) => row.rows === "taxes" && isPaid(row));
+  if (asksFor(found, "open") && isPaidTax) return "Già versato. ";
   if (asksFor(found, "open", "sent", "paid") && query.ask !== "whether" && !holds) return "Nulla. ";
   return holds ? (coming?.rows === "sales" ? "Finora sì. " : "Sì. ") : "No. ";
 }
