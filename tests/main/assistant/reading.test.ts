@@ -159,6 +159,11 @@ describe("a question by itself", () => {
       "quanto se ne va entro fine mese?",
       { ...owing, rows: due, time: { by: "due", periods: during("", "2026-11-30") } },
     ],
+    // What fell due before isn't ahead.
+    [
+      "cosa devo pagare da qui a fine mese?",
+      { ...owing, rows: due, time: { by: "due", periods: during("2026-11-20", "2026-11-30") } },
+    ],
     ["quanto devo al laboratorio?", { ...owing, only: ofLab }],
     // Customers are called by their town, their country and their trade, one's own company by its name.
     ["quanto mi devono i tedeschi?", { ...owed, only: { party: ["riders"] } }],
@@ -1230,6 +1235,11 @@ test.each<[string[], Query]>([
   [
     ["ci sono ancora chiusure da fare?"],
     { rows: ["work"], state: "open", ask: "whether", only: { kind: ["closure"] } },
+  ],
+  // Whoever is late with anything may be so with suppliers or with taxes.
+  [
+    ["Montebello ha versato l'IVA di ottobre?", "e Montebello è in regola coi pagamenti?"],
+    { rows: due, state: "late", ask: "whether", only: { company: ["farm"] } },
   ],
   [["Montebello è forfettaria?"], { rows: ["companies"], ask: ["regime", "vatRhythm"], only: { company: ["farm"] } }],
   [["quanto hanno fatturato i forfettari?"], { ...sold, only: { kind: ["forfettario"] } }],

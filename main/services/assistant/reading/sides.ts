@@ -9,12 +9,17 @@ import type { Spoken } from "./spoken";
 const sides: [said: RegExp, rows: RegExp][] = [
   // "Chi ha pagato l'IVA di dicembre?", "chi l'ha versata invece?" isn't asked of who still has to.
   [/^(?!.*\bnon\b).*\bchi (?:l )?(?:ha|hanno) (?:gia )?(?:pagat|versat)[oaie]\b/, /^(?!\S*\/(?:open|late))/],
-  // "Quanto devo a Rossi?" is no tax
-  [/^quanto (?:devo|dobbiamo)(?: ancora)? (?:ad?|al|all[ao]?|agli) x(?:fornitore|cliente)$/, /^purchases\//],
-  // "Quanto devo?", "devo qualcosa a Rossi?", though he is a customer
+  // "Quanto devo a Rossi?" is no tax, though he is a customer.
   [
-    /\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi|soldi|qualcosa))*(?:$| (?:ad?|al|all[ao]?|agli) x)/,
-    /^(?!sales|collections)/,
+    /^(?!.*\britenut).*\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi|soldi|qualcosa|dare|pagare))* (?:ad?|al|all[ao]?|agli) x(?:fornitore|cliente)\b/,
+    /^(?:sales\+)?purchases\//,
+  ],
+  // "Quanto devo?"
+  [/\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi|soldi|qualcosa))*$/, /^(?!sales|collections)/],
+  // "Il dentista è in ritardo con qualcosa?", "Tosi è in regola coi pagamenti?" A client of the firm owes both.
+  [
+    /\bxazienda (?:e|sta|risulta) (?:in (?:ritardo|arretrato|regola)|indietro) (?:con qual(?:cosa|che cosa)|co(?:n )?i pagamenti)$/,
+    /^purchases\+taxes\/late\//,
   ],
   // "Quanto ha da pagare Tosi?" What a client of the firm has to pay goes to suppliers and the State.
   [

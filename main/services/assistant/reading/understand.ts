@@ -196,10 +196,8 @@ function isAhead({ state, time }: Query, { past, plain }: Sentence): boolean {
 
 function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Known, language: Language): Asked {
   // The words may leave nothing but one.
-  const [what, next = { label: "", sureness: 0 }] = rowsFor(guesses, sentence, spoken, language.lexicon.things) as [
-    Guess,
-    Guess?,
-  ];
+  const ofRows = rowsFor(guesses, sentence, spoken, language.lexicon.things);
+  const [what, next = { label: "", sureness: 0 }] = ofRows as [Guess, Guess?];
   if (what.label === "elsewhere") return { is: "unsure", words: [] };
   const values = valuesIn(sentence, spoken, known, language.lexicon);
   if (what.label === "text") return textBy(sentence, guesses, values, spoken, language);
@@ -232,7 +230,7 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
     return { is: "unsure", understood: query, words: unread };
   const [text] = next.label === "text" ? textsIn(guesses, spoken) : [];
   // An overview has whatever else may be meant.
-  const isSure = again || query.ask === "overview" || surenessOfAll(guesses, what) > sure;
+  const isSure = again || query.ask === "overview" || surenessOfAll({ ...guesses, rows: ofRows }, what) > sure;
   const doubt = (): Asked[] => {
     if (text && next.sureness * text.sureness > possible * what.sureness)
       return [{ is: "section", section: text.label }];

@@ -40,6 +40,9 @@ export function periodsOf({ period }: AskedTime): Period[] {
   return (period.parts ?? [period]).map(({ from, to }) => ({ from, to }));
 }
 
+/** "Cosa scade da qui a fine mese?" What fell due before isn't among it, but "entro fine mese" it is still to be paid. */
+const fromNow = /\bd[ai] (?:qu[ia]|oggi|adesso|ora) (?:ad?|al|all|alla|fino)\b/;
+
 function timesIn({ past, due, plain }: Sentence, { query, named }: Spoken): Values<Query["time"]> {
   const kept = query?.time;
   const [month] = named.month ?? [];
@@ -60,7 +63,7 @@ function timesIn({ past, due, plain }: Sentence, { query, named }: Spoken): Valu
     ...spoken,
     own: { periods: periodsOf(past), by: "own" },
     due: { periods: periodsOf(due), by: "due" },
-    untilDue: { periods: [{ from: "", to: due.period.to }], by: "due" },
+    untilDue: { periods: [{ from: fromNow.test(plain) ? todayUtc() : "", to: due.period.to }], by: "due" },
     tax: { periods: periodsOf(past), by: "taxPeriod" },
     taxBefore: isBeforeTold ? undefined : { periods: [shifted(past.period, -1)], by: "taxPeriod" },
     taxNext: { periods: periodsOf(due), by: "taxPeriod" },
