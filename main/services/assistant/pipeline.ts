@@ -271,8 +271,11 @@ async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {
     // A tax whose amount nobody knows is something, too.
     const isOfNothing = asked.query.rows[0] !== "taxes" || !answer.named.company?.length;
     const isOfAll = asksForAll(asked.query);
+    // "E con le tasse è in ritardo?" That nothing is late, and what else is, needs no rule.
+    const isOfDelay = asked.query.state === "late" && !asked.query.value;
     const rule =
       answer.isEmpty &&
+      !isOfDelay &&
       ((await ruleFor(asked.query, isOfNobody, isOfNothing, installation)) ??
         (isOfNothing && !isOfAll && (await allSections(installation)).find(({ id }) => id === asked.text)));
     if (!rule) return { ...answer, isComplete: true };

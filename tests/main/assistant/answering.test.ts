@@ -168,6 +168,25 @@ test.each<[question: string, day: string, companyId: string | undefined, query: 
     },
     /^Nessun ritardo.*\. Da versare, /,
   ],
+  // A firm means taxes, but suppliers have to be paid, too.
+  [
+    "Cosa deve pagare Alfa a maggio?",
+    ...(["2026-05-05", "alfa"] as const),
+    { ...open, ...during("2026-05-01", "2026-05-31", "due") },
+    /^Da versare, .*maggio 2026: 132,00 € .*\nI fornitori sono a parte: 488,00 € \(1 fattura\)\.\n/,
+  ],
+  [
+    "Scadenze di Alfa dal 19 al 25 maggio?",
+    ...(["2026-05-19", "alfa"] as const),
+    { ...open, ask: "when", ...during("2026-05-19", "2026-05-25", "due") },
+    /^Nessuna tassa in questo periodo\. 20\/05\/2026: Fattura .*\nGià scaduti da prima: 264,00 €(?!.*Scadono anche)/s,
+  ],
+  [
+    "Le spese di questo mese?",
+    ...(["2026-05-05", "alfa"] as const),
+    { rows: ["purchases"], ...during("2026-05-01", "2026-05-31") },
+    /^Finora nessuna fattura di questo periodo\. .* in scadenza maggio 2026: 620,00 €/,
+  ],
   // What customers had to pay then is no answer to it.
   [
     "Pagamenti di ottobre",

@@ -77,6 +77,12 @@ test.each<[question: string, day: string, query: Partial<Query>, told: RegExp]>(
     { rows: ["purchases"], state: "late", ask: "whether" },
     /^Qui nessun ritardo, ma c'è altro di scaduto\. .*\nGià scaduti:\n- .*IVA aprile 2026: da versare 132,00 €/s,
   ],
+  [
+    "Alfa è in ritardo?",
+    "2026-05-19",
+    { rows: ["sales"], state: "late", ask: "whether" },
+    /^Qui nessun ritardo, ma c'è altro di scaduto\. .*\nGià scaduti:\n- .*IVA aprile 2026/s,
+  ],
 ])("%s on %s", (_, day, query, told) => {
   const data = { ...firmOn(day), cashLedgerDocuments: forms } as Snapshot;
   const { text } = answerQuery({ rows: [], ask: "amount", ...query }, contextOf(data, "partner", "alfa"));

@@ -12,6 +12,7 @@ import { doublesAmong, titleOfFirst } from "../rows/flaws";
 import { formatIsoDate } from "../text";
 import { fixedContributions } from "../writer/contributions";
 import { earnedBeforeTaxes, flatRateTaxes } from "../writer/flat-rate";
+import { figureText } from "../writer/figures";
 import { groupName, listed } from "../writer/labels";
 import { unknownText } from "../writer/remarks";
 import { listOf, rowLine } from "../writer/rows";
@@ -69,7 +70,7 @@ export function withThoseLate(told: Told, { query, holds }: Found, rowsOf: RowsO
 }
 
 /** "Che scadenze ho la settimana prossima?" */
-function asksForAllDue({ rows, state, time, only, value }: Query): boolean {
+export function asksForAllDue({ rows, state, time, only, value }: Query): boolean {
   const isOfAll = rows.includes("taxes") && rows.every((one) => one === "purchases" || one === "taxes");
   const isOfAnybody = Object.entries(only ?? {}).every(([part, said]) => part === "company" || !said?.length);
   return isOfAll && isOfAnybody && state === "open" && time?.by === "due" && !value;
@@ -79,17 +80,23 @@ function asksForAllDue({ rows, state, time, only, value }: Query): boolean {
  * "Cosa scade venerdì?" A firm means taxes first, but suppliers, papers that it waits for and invoices that have to reach
  * the exchange system have their last day, too.
  */
-export function withOtherDues(told: Told, { query }: Found, rowsOf: RowsOf, context: AiContext): Told {
-  const { rows, time, only, ask } = query;
+export function withOtherDues(told: Told, { query, rows: due }: Found, rowsOf: RowsOf, context: AiContext): Told {
+  const { rows, time, only, ask, per } = query;
   const isOfTaxes = rows.length === 1;
-  if (!asksForAllDue(query) || (isOfTaxes && ask !== "when") || isEver(time)) return told;
-  const bills = isOfTaxes
-    ? run({ rows: ["purchases"], state: "open", time, ask: "amount", only }, rowsOf).rows.filter(isOpen)
-    : [];
+  if (!asksForAllDue(query) || isEver(time)) return told;
+  const ofBills: Query = { rows: ["purchases"], state: "open", time, ask: "amount", only };
+  const bills = isOfTaxes ? run(ofBills, rowsOf).rows.filter(isOpen) : [];
+  if (isOfTaxes && ask !== "when") {
+    if (bills.length === 0 || due.length === 0 || per || context.companyCount > 1) return told;
+    const [answer, ...others] = told.text.split("\n");
+    const apart = `I fornitori sono a parte: ${figureText(bills, ofBills)}.`;
+    return { ...told, text: [answer, apart, ...others].join("\n") };
+  }
   const papers = run({ rows: ["requests"], state: "open", time, ask: "amount", only }, rowsOf).rows;
   const isThen = ({ sendBy }: Row) => time!.periods.some((period) => isWithin(period, sendBy));
   const unsent = matchingRows((rowsOf("sales") ?? []).filter(isThen), { rows: ["sales"], ask: "amount", only });
-  const lines = listOf([...bills, ...papers, ...unsent], (row) => rowLine(row, context));
+  const others = [...bills, ...papers, ...unsent].filter((row) => !told.text.includes(rowLine(row, context)));
+  const lines = listOf(others, (row) => rowLine(row, context));
   return lines.length > 0 ? { ...told, text: [told.text, "Scadono anche:", ...lines].join("\n") } : told;
 }
 
@@ -213,16 +220,18 @@ export function withEstimate(query: Query, found: Found, context: AiContext): To
 export function withOtherDelays(told: Told, { query }: Found, rowsOf: RowsOf, context: AiContext): Told {
   const { rows, only = {} } = query;
   const isOfSome = (only.party ?? only.document ?? only.matter) !== undefined;
-  const isOfDebts = rows.every((kind) => kind === "purchases" || kind === "taxes");
+  const isOfDebts = rows.every((kind) => kind === "purchases" || kind === "taxes" || kind === "sales");
   // "Mi resta qualcosa da pagare per dicembre?" Of a month that is over nothing is left, but what fell due since may be.
   const isOver = query.time?.by === "due" && query.time.periods.every(({ to }) => to && to < todayUtc());
-  const isNone = isOver ? /^Niente da (?:pagare|versare)\. / : /^Nessun ritardo\. /;
+  const isNone = isOver
+    ? /^Niente da (?:pagare|versare)\. /
+    : /^Nessun ritardo(?: tra i versamenti di importo noto)?\. /;
   // Of a single tax it is told whether that one is late.
   if (!isNone.test(told.text) || isOfSome || !isOfDebts || (query.time && !isOver)) return told;
   const all: Query = { rows: ["purchases", "taxes"], state: "late", ask: "amount", only: { company: only.company } };
   const { rows: late, apart } = run(all, rowsOf);
   const unknown = unknownText(apart, context);
-  const isKnown = !unknown || told.text.includes(unknown);
+  const isKnown = !unknown || rows.includes("sales") || told.text.includes(unknown);
   const text =
     late.length > 0
       ? told.text.replace(isNone, (none) => `Qui ${none.toLowerCase().replace(". ", "")}, ma c'è altro di scaduto. `)

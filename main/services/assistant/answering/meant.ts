@@ -3,7 +3,7 @@ import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
 import { isWithin } from "../executor/matching";
 import { run } from "../executor/run";
-import { billedFor, ever, movedForAll, otherSide, type Query, type RowKind } from "../query";
+import { billedFor, ever, isEver, movedForAll, otherSide, type Query, type RowKind } from "../query";
 import { tradesWithheldFrom } from "../rows/taxes";
 import { listed, partyNames, periodLabel } from "../writer/labels";
 
@@ -108,7 +108,7 @@ const ofMoneyThen: Rule = (query) => {
  */
 const ofAnyTime: Rule = (query) => {
   const { state, ask, only, time } = query;
-  const isOfTime = only?.party && time && ask === "whether" && state;
+  const isOfTime = only?.party && time && !isEver(time) && ask === "whether" && state;
   const standing: Query = { ...query, state: undefined, ask: "overview", time: ever };
   return isOfTime && { query: standing, said: after(`Nel periodo ${timeOf(query)}: nulla. Di altri periodi:`) };
 };
@@ -119,6 +119,18 @@ const ofWhatWasBilled: Rule = (query) => {
   const isOver = time?.periods.every(({ to }) => to && to < todayUtc());
   if (!only?.party || !isOver || state !== "open" || ask !== "amount" || per) return undefined;
   return { query: { ...query, state: undefined, time: { ...time!, by: "own" } }, said: after("Non resta nulla.") };
+};
+
+/** "Le spese di questo mese?" On its first days there are no bills of it, but some fall due. */
+const ofDuesThen: Rule = ({ rows, state, ask, only, time, per, value }) => {
+  const isRunning = time?.by === "own" && time.periods.every(({ to }) => to >= todayUtc());
+  const isOfAll = rows.join() === "purchases" && !state && ask === "amount" && !per && !value;
+  const isOfAnybody = Object.keys(only ?? {}).every((part) => part === "company");
+  if (!isRunning || !isOfAll || !isOfAnybody) return undefined;
+  return {
+    query: { rows: ["purchases", "taxes"], state: "open", ask, only, time: { ...time, by: "due" } },
+    said: after("Finora nessuna fattura di questo periodo."),
+  };
 };
 
 /** "Quanto verso per i dipendenti?" No supplier gets it. */
@@ -161,6 +173,7 @@ export const meantInstead: readonly Rule[] = [
   ofMoneyThen,
   ofAnyTime,
   ofWhatWasBilled,
+  ofDuesThen,
   ofTaxes,
   ofWithheld,
   ofOthersNotes,

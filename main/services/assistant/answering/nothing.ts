@@ -5,7 +5,7 @@ import type { AiContext } from "../context";
 import { isForgotten, isNothing, type RowsOf } from "../executor/found";
 import { run } from "../executor/run";
 import { asksForTotal, sumOf } from "../executor/worth";
-import { ever, type Query, type Row } from "../query";
+import { ever, isEver, type Query, type Row } from "../query";
 import { formatIsoDate } from "../text";
 import { fixedContributions } from "../writer/contributions";
 import { figureText } from "../writer/figures";
@@ -15,6 +15,7 @@ import { rowLine } from "../writer/rows";
 import { tell } from "../writer/tell";
 import { namedIn, type Told } from "../writer/told";
 import { withoutVatAdvance } from "../writer/vat-advance";
+import { asksForAllDue } from "./beside";
 import { meantInstead } from "./meant";
 import { notice, paidByForm } from "./usual";
 
@@ -106,6 +107,14 @@ const ofPaidTax: Instead = (query, { told, rowsOf, context }) => {
   const inAll = paid.length > 1 ? `${formatEuro(sumOf(paid, { state: "paid" }))}: ` : "";
   const text = `Già versato: ${inAll}${linesOf(paid.slice(0, 5), context)}.`;
   return paid.length > 0 ? { ...told, text, isEmpty: false } : undefined;
+};
+
+/** "Che scadenze ha Tosi da qui a fine mese?" Where no tax falls due, suppliers may have to be paid. */
+const ofBillsThen: Instead = (query, { rowsOf, answer }) => {
+  if (!asksForAllDue(query) || query.rows.length > 1 || isEver(query.time)) return undefined;
+  if (run({ ...query, rows: ["purchases"] }, rowsOf).rows.length === 0) return undefined;
+  const all = answer({ ...query, rows: ["purchases", "taxes"] });
+  return { ...all, text: `Nessuna tassa in questo periodo. ${all.text}` };
 };
 
 /** "La terza rata è versata?" Only the forms say which part of a tax they have paid. */
@@ -221,6 +230,7 @@ export const insteadOfNothing: readonly Instead[] = [
   ofDebt,
   ofMeant,
   ofPaidTax,
+  ofBillsThen,
   ofAnother,
   besideEachOther,
   withoutWord,

@@ -14,8 +14,9 @@ import { asksForDelay, isOfNewest, isOpen, isPaid, toBeBilled, toldIn, toPay } f
 // Yes or no, and the rows that say so.
 
 /** What is next to a time that has nothing. */
-export function nextTo({ query, nearest = [] }: Found, context: AiContext): string[] {
-  if (nearest.length === 0) return [];
+export function nextTo({ query, nearest = [], arrears }: Found, context: AiContext): string[] {
+  // What is overdue is told as such.
+  if (nearest.every(({ id }) => arrears.some((row) => row.id === id))) return [];
   const sum = nearest.length > 1 && isOfMoney(query) ? `${figureText(nearest, query)}: ` : "";
   const lines = nearest.slice(0, 5).map((row) => rowLine(row, context));
   return [`${query.time ? "Il più vicino" : "L'ultimo documento"}: ${sum}${lines.join("; ")}.`];
