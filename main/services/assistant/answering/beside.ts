@@ -11,8 +11,8 @@ import { billedFor, ever, incomeTaxes, isEver, type Period, type Query, type Row
 import { doublesAmong, titleOfFirst } from "../rows/flaws";
 import { formatIsoDate } from "../text";
 import { fixedContributions } from "../writer/contributions";
-import { earnedBeforeTaxes, flatRateTaxes } from "../writer/flat-rate";
 import { figureText } from "../writer/figures";
+import { earnedBeforeTaxes, flatRateTaxes } from "../writer/flat-rate";
 import { groupName, listed } from "../writer/labels";
 import { unknownText } from "../writer/remarks";
 import { listOf, rowLine } from "../writer/rows";
