@@ -17,7 +17,14 @@ import { type Grounds, groundsOf } from "./answering/doubted";
 import { byPartyOf, notesOn, ofSuchCompanies, oneByOne, paidInJournal, toldElsewhere } from "./answering/elsewhere";
 import { withMonthAlone } from "./answering/month-alone";
 import { insteadOfNothing } from "./answering/nothing";
-import { inOrderWithPapers, missingBefore, ofKnownMonths, paidUnknown, withoutPapers } from "./answering/since";
+import {
+  beforeFirstPaper,
+  inOrderWithPapers,
+  missingBefore,
+  ofKnownMonths,
+  paidUnknown,
+  withoutPapers,
+} from "./answering/since";
 import {
   againstLimit,
   balanceDay,
@@ -86,6 +93,7 @@ const rules: readonly Rule[] = [
   otherVatDay,
   withheldFromWhom,
   overview,
+  beforeFirstPaper,
   againstLimit,
   byPartyOf,
   oneByOne,

@@ -229,6 +229,16 @@ function contextOfGaps(companyId?: string) {
 
 test.each<[question: string, query: Partial<Query>, told: RegExp]>([
   ["Cosa devo ai fornitori?", { rows: ["purchases"], state: "open" }, /\nForse doppia: Fattura 3\/A.*, già pagata il /],
+  [
+    "Allora la pago o no?",
+    { rows: ["purchases"], state: "open", ask: "whether", only: { document: ["again"] } },
+    /^Prima di pagare confronta gli originali\.\nForse doppia: Fattura 3\/A/,
+  ],
+  [
+    "A novembre 2025 quanto avevo fatturato?",
+    { rows: ["sales"], ...during("2025-11-01", "2025-11-30") },
+    /^Non si può dire: i documenti cominciano da gennaio 2026\. Vendite, /,
+  ],
   ["Cosa scade?", { ...open, ask: "when", ...during("2026-05-18", "2026-05-24", "due") }, /\n- Estratto conto: entro/],
   [
     "Le fatture di febbraio le ho mandate?",

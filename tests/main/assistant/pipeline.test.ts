@@ -235,6 +235,9 @@ test.each([
   ["gli altri clienti hanno doppioni?", true],
   ["altre doppie ne vedi?", true],
   ["ho una fattura doppia di Rossi", false],
+  ["quella di Rossi di maggio l'avete messa due volte?", true],
+  ["ho mandato due volte la stessa fattura a Rossi?", false],
+  ["sti conti sono giusti o ci sta qualche sbaglio?", true],
   ["prima di chiudere marzo c'è qualcosa che non quadra?", true],
 ])("%s", (question, isOfCheck) => {
   expect(asksForCheck(question, true)).toBe(isOfCheck);
@@ -247,6 +250,8 @@ test.each([
   ["a maggio ho fatto 9000 euro di vendite giusto?", "a maggio ho fatto 9000 euro di vendite"],
   ["le spese di maggio mi sembrano alte", "le spese di maggio"],
   ["posso fidarmi delle vendite di maggio?", "le vendite di maggio?"],
+  ["ad agosto 58.700 di vendite, possibile? mi pare assai", "ad agosto 58.700 di vendite"],
+  ["le spese di maggio mi sembrano pagate", undefined],
   ["ho pagato l'iva di maggio, giusto?", undefined],
   ["perché l'iva di giugno mi sembra alta?", undefined],
   ["l'iva al 22 sui lavori in casa è giusta?", undefined],
@@ -258,8 +263,13 @@ test.each([
 });
 
 test.each<[Check, told: RegExp]>([
-  [{}, /^Risposta: controlli qualita dati per Alfa/],
-  [{ isOfDoubles: true }, /^Forse una, .*\n- Fattura 3\/2026 .* forse doppia di Fattura 3\/2026 [^\n]*$/],
+  [
+    {},
+    /^Risposta: controlli qualita dati per Alfa.*\nNon tutto torna, da controllare:\n- Fattura 3\/2026 .* forse doppia/,
+  ],
+  [{ isOfDoubles: true, period: { from: "2026-02-01", to: "2026-02-28" } }, /^No, di quelle no\. Altrove forse una:\n/],
+  [{ isOfDoubles: true }, /^Sì, forse una, .*\n- Fattura 3\/2026 .* forse doppia di Fattura 3\/2026 [^\n]*$/],
+  [{ isOfDoubles: true, isOfWhich: true }, /^Forse una, /],
   [{ isOfDoubles: true, besides: ["again", "alfa-passiva-3"] }, /^No, non vedo altre fatture doppie\.$/],
   [{ isOfNumbers: true }, /^Fatture emesse: nessun numero mancante\.$/],
   [{ isOfAll: true }, /^Da controllare:\n- Fattura 3\/2026 .* forse doppia/],

@@ -136,7 +136,13 @@ export function withDoubles(told: Told, { query, rows }: Found, rowsOf: RowsOf):
       ({ double, first }) => `Forse doppia: ${double.title} ha fornitore, data e importo di ${titleOfFirst(first)}.`,
     );
   const others = doubles.length > mostDoubles ? [`Forse doppie anche altre ${doubles.length - mostDoubles}.`] : [];
-  return lines.length > 0 ? { ...told, text: [told.text, ...lines, ...others].join("\n") } : told;
+  if (lines.length === 0) return told;
+  // "La pago o no?"
+  const isToPay = query.ask === "whether" && query.state === "open" && query.only?.document !== undefined;
+  const text = isToPay
+    ? ["Prima di pagare confronta gli originali.", ...lines, ...others, told.text]
+    : [told.text, ...lines, ...others];
+  return { ...told, text: text.join("\n") };
 }
 
 /** "E se sistema tutto il 16?" What falls due until then is paid with what is late. */

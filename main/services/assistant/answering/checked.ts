@@ -1,13 +1,16 @@
 import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
+import { isWithin, speaksOf } from "../executor/matching";
 import { run } from "../executor/run";
 import type { Period, Query, Row } from "../query";
 import type { Asked, Check } from "../reading/asked";
 import {
   allDoubles,
   areNumbersKnown,
+  asDouble,
   bothOf,
   doubledBills,
+  doublesAmong,
   flawsOf,
   foundByCheck,
   missingNumbers,
@@ -29,7 +32,7 @@ export function checked({ check = {}, about }: AskedCheck, rowsOf: RowsOf, conte
   const isAsked: IsAsked = (row) => isOfClients(row) && !besides.includes(row.id);
   const first = isOfFirst && inOrder(check, rowsOf, context).find(isOfClients);
   if (first) return toldOf(`Da qui: ${rowLine(first, context)}.`, [first]);
-  if (isOfDoubles) return doubles(isAsked, besides.length > 0, context);
+  if (isOfDoubles) return doubles({ check, about }, isAsked, rowsOf, context);
   if (isOfNumbers) return numbers(isAsked, context);
   const isOfSeveral = about?.company && about.company.length > 1;
   if (period || isOfAll || isOfSeveral) return allWrong(period, isAsked, rowsOf, context);
@@ -47,18 +50,30 @@ function inOrder({ isOfDoubles, isOfAll, period }: Check, rowsOf: RowsOf, contex
   return period || isOfAll ? [...flawsOf(period, context), ...leftOpen(period, rowsOf)] : foundByCheck(context);
 }
 
-/** "Ci sono doppioni?", "altri ne vedi?", "e gli altri clienti?" */
-function doubles(isAsked: IsAsked, isOfOthers: boolean, context: AiContext): Told {
-  const found = allDoubles(context).filter(({ double }) => isAsked(double));
-  if (found.length === 0) {
-    const none = isOfOthers
-      ? "No, non vedo altre fatture doppie."
-      : "No, non vedo fatture doppie: nessuna ricevuta ha fornitore, data e importo di un'altra.";
-    return toldOf(none, []);
+/** "Ci sono doppioni?", "altri ne vedi?", "e gli altri clienti?", "quella di Rossi di maggio l'ho messa due volte?" */
+function doubles({ check, about }: AskedCheck, isAsked: IsAsked, rowsOf: RowsOf, context: AiContext): Told {
+  const { besides = [], period, isOfWhich } = check!;
+  const { party, matter = [] } = about ?? {};
+  // Whoever names a customer asks for what was issued.
+  const issued = party ? doublesAmong(rowsOf("sales") ?? []) : [];
+  const all = [...allDoubles(context), ...issued].filter(({ double }) => isAsked(double));
+  const meant = all.filter(
+    ({ double: { partyId = "", date } }) => (!party || party.includes(partyId)) && (!period || isWithin(period, date)),
+  );
+  const ofThing = meant.filter(({ double }) => speaksOf(matter, [...double.matter, double.partyName].join(" ")));
+  const found = [ofThing, meant, all].find((some) => some.length > 0) ?? [];
+  const lines = listOf(found.map(asDouble), (row) => rowLine(row, context));
+  const number = found.length === 1 ? "forse una" : `forse ${found.length}`;
+  if (meant.length > 0) {
+    // "La spesa del gasolio l'ho messa due volte?" A bill may call it otherwise.
+    const isSure = !isOfWhich && (matter.length === 0 || ofThing.length > 0);
+    const some = isSure ? `Sì, ${number}` : upperFirst(number);
+    return toldOf([`${some}, da confrontare con gli originali:`, ...lines].join("\n"), bothOf(found));
   }
-  const lines = listOf(doubledBills(context).filter(isAsked), (row) => rowLine(row, context));
-  const all = found.length === 1 ? "Forse una" : `Forse ${found.length}`;
-  return toldOf([`${all}, da confrontare con gli originali:`, ...lines].join("\n"), bothOf(found));
+  if (besides.length > 0) return toldOf("No, non vedo altre fatture doppie.", []);
+  if (all.length === 0)
+    return toldOf("No, non vedo fatture doppie: nessuna ricevuta ha fornitore, data e importo di un'altra.", []);
+  return toldOf([`No, di quelle no. Altrove ${number}:`, ...lines].join("\n"), bothOf(found));
 }
 
 /** "Salta qualche numero?", "la numerazione è a posto?" */

@@ -108,6 +108,23 @@ export function withoutPapers(query: Query, rowsOf: RowsOf, context: AiContext):
   return { text: text.join("\n"), named: namedIn(found.rows), actions: [] };
 }
 
+const moving: ReadonlySet<RowKind> = new Set(["sales", "purchases", "result", "collections", "payments"] as const);
+
+/** "A marzo 2025 quanto avevo fatturato?" Nobody knows what there was before the first document of a company. */
+export function beforeFirstPaper(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+  const { rows, time, against } = query;
+  if (context.companyCount > 1 || time?.by !== "own" || against || !rows.every((kind) => moving.has(kind)))
+    return undefined;
+  const documents = [...(rowsOf("sales") ?? []), ...(rowsOf("purchases") ?? [])];
+  const [begun = ""] = documents.flatMap(({ date }) => date ?? []).sort();
+  if (!time.periods.every(({ to }) => to !== "" && to < `${begun.slice(0, 7)}-01`)) return undefined;
+  const found = run(query, rowsOf);
+  if (found.rows.length > 0 || found.apart.length > 0) return undefined;
+  const why = `Non si può dire: i documenti cominciano da ${monthLabel(begun.slice(0, 7))}.`;
+  const text = [`${why} ${whatWasRead(query, context)}.`, ...nextTo(found, context)].join("\n");
+  return { text, named: {}, actions: [] };
+}
+
 /** "È a posto?" Of whom nothing has come for months that can't be told, but what is late already. */
 export function standingUnknown(
   rowsOf: RowsOf,

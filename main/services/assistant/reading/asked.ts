@@ -6,6 +6,8 @@ import type { Named, Period, Query, QueryFilter } from "../query";
 export interface Check {
   /** "Ci sono doppioni?" */
   isOfDoubles?: true;
+  /** "Quale sarebbe doppia?" asks for no yes. */
+  isOfWhich?: true;
   /** "Salta qualche numero?" */
   isOfNumbers?: true;
   /** "Tutto giusto o manca qualcosa?" What is missing and unpaid, too. */

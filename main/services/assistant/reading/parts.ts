@@ -48,6 +48,10 @@ const ways: [said: RegExp, not: RegExp][] = [
   [/^(?!.*\b(?:chi|qual\w*|quell\w+)\b).*\b(?:mi|ci) d[eo]v\w+ di piu\b/, /^[^-]/],
 ];
 
+/** "I tre mesi migliori", "quali mesi sono andati meglio?", but not "i clienti migliori degli ultimi mesi". */
+const ranksMonths =
+  /^(?!.*\b(?:chi|client\w+|fornitor\w+|fattur[ae])\b).*\b(?:i|quali|che|miglior\w*|peggior\w*) (?:\w+ )?mesi\b/;
+
 /** "A che rata siamo?", "come ha pagato?", "in quante rate?" ask for more than yes or no. */
 const asksMore: [said: RegExp, not: RegExp, ask: string][] = [
   [/\bquant[ei] (?:rate|volte|versamenti|pagamenti)\b/, /^(?:whether|when|amount)$/, "number"],
@@ -96,10 +100,12 @@ export function choicesFor(
   const isOfEach =
     guesses.of("per", what.label)[0]!.label === "party" && /^(?:sales|purchases)\/-\/-$/.test(what.label);
   const isOfAllBills = isOfEach && !spoken.query?.only?.kind && !/\b(?:fatt\w*|ft|quant[ei])\b/.test(sentence.plain);
+  const isOfMonths =
+    /^(?:most|least)-/.test(guesses.of("first", what.label)[0]!.label) && ranksMonths.test(sentence.plain);
   return {
     what: [what],
     ask: among("ask").map((one) => (less?.test(one.label) ? { ...one, label: more } : one)),
-    per: among("per"),
+    per: isOfMonths ? [{ label: "month", sureness: 1 }] : among("per"),
     first: among("first").filter(({ label }) => !isOfOtherWay(label)),
     kind: among("kind").filter(({ label }) => label !== "invoice" || !isOfAllBills),
     party: named("party"),
@@ -249,7 +255,7 @@ const counted = new RegExp(
 
 /** "Gli ultimi cinque incassi", "i tre clienti migliori"; "gli ultimi incassi" are some. */
 function countIn({ plain }: Sentence): number | undefined {
-  const found = counted.exec(plain);
+  const found = counted.exec(ranksMonths.test(plain) ? plain.replace(/ mesi\b/, "") : plain);
   if (!found) return undefined;
   const said = found[1] ?? found[2];
   const count = said ? (spokenNumber(said) ?? Number(said)) : few;

@@ -6,7 +6,8 @@ import { isMark, isTime } from "./names";
 import { monthsOf } from "./periods";
 import type { Known, Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
-import { amountsIn, periodsOf } from "./values";
+import { thingsIn } from "./things";
+import { amountsIn, periodsOf, some } from "./values";
 
 // Whether the data are right, or the figure that was told just before.
 
@@ -22,20 +23,27 @@ export const asksWhence = (question: string) =>
 const figuresSaid = "(?:dati|numeri|cifre|importi|total[ei]|conti|calcol\\w+|registrazioni|contabilita|prima nota)";
 const rightOrNot =
   "(?:corrett|giust|affidabil|attendibil|sbagliat|esatt|errat|quadra|torna(?:no)?\\b|ver[oiae]\\b)\\w*";
-const orNot = "(?: o (?:manca|c e|no|non|ci sono)\\b.*)?";
 /** What to do about it, and whether it may be, is told by a text. */
 const ofRemedy =
   "(?!.*\\b(?:come|puo|si fa|faccio|succede|grave|levo|(?:poss|problem|tol[gt]|togl|elimin|ritir)\\w+)\\b)";
-const twice = "(?:due volte|duplicat[aeio]|doppi(?:a|e|one|oni))";
-const bills = "(?:fattur|bollett|parcell|stess|caric|registr|inser|doppion|doppie)";
+const twice = "(?:(?<!\\bin )due volte|duplicat[aeio]|(?:due|fatture) uguali|doppi(?:a|e|one|oni))";
+const bills =
+  "(?:fattur|bollett|parcell|stess|caric|registr|inser|mess[aeio]\\b|contat|quell|doppion|doppie|(?:e|sono) doppi)";
 const looking =
-  "(?:controll|verific|guard|altr|(?:ved[io]|trov[io]|ci sono|non e che|paura)\\b|(?:c e|ha|hanno|risultano) (?:\\w+ )?doppi(?:one|oni|e)\\b)";
+  /\b(?:controll|verific|guard|altr|(?:ved[io]|trov[io]|ci sono|non e che|paura)\b|(?:c e|ha|hanno|risultano) (?:\w+ )?doppi(?:one|oni|e)\b)/;
+/** Neither "ho pagato due volte la bolletta?" nor "ho mandato due volte la stessa fattura?" */
+const notReceived =
+  "(?!.*\\b(?:pag|bonific|incass|iva\\b|f24|scontrin|mult[ae]\\b|(?:ho|abbiamo|(?<!\\b[mc]i )ha) (?:emess|mandat|inviat|spedit|fatturat)))";
+const mayBeTwice = new RegExp(`^${ofRemedy}${notReceived}(?=.*\\b${bills}).*\\b${twice}\\b`);
+/** "L'ho registrata due volte?", "mi sa che è doppia, controlli?", but not "ho una fattura doppia". */
+const asksForDoubles = (question: string, asked: string) =>
+  mayBeTwice.test(asked) && (question.includes("?") || looking.test(asked));
 /** Whoever says so wants the data checked, whatever else may be understood. */
 const toBeChecked = [
   // "I dati di Rossi sono corretti?", "i conti tornano?"
-  `^(?:\\w{1,3} )?${figuresSaid}\\b(?: \\w+){0,4} (?:(?:e|sono) )?(?:tutt[oi] )?${rightOrNot}${orNot}$`,
+  `^(?:\\w{1,3} )?${figuresSaid}\\b(?: \\w+){0,4} (?:(?:e|sono) )?(?:tutt[oi] )?${rightOrNot}(?: o .*)?$`,
   // "Mi posso fidare dei conti?", "controlla i dati di Rossi", but not "controlla i dati bancari"
-  `^(?:ma )?(?:mi (?:posso )?fid\\w+|(?:verifica|controlla)(?:mi)?)(?: \\w+){0,2} ${figuresSaid}\\b(?! (?:anagraf|bancari|di contatto))`,
+  `^(?:ma )?(?:(?:\\w\\w )?(?:posso )?fid\\w+|(?:verifica|controlla)(?:mi)?)(?: \\w+){0,2} ${figuresSaid}\\b(?! (?:anagraf|bancari|di contatto))`,
   // "Ci sono anomalie?"
   "\\banomali[ae]\\b",
   // "Non mi tornano i conti"
@@ -48,9 +56,6 @@ const toBeChecked = [
   `^${ofRemedy}(?=.*\\b(?:buc(?:o|hi)|salt[oi])\\b).*\\bnumer(?:i|azione)\\b`,
   // "C'è qualcosa che non quadra?"
   "\\b(?:c e|ved[io]|trov[io]|risulta) (?:qualcosa|qualche cosa|altro|niente|nulla) che non (?:mi |ti )?(?:quadra|torna)\\b",
-  // "Mi sa che ho caricato due volte la stessa fattura, controlli?", "gli altri hanno doppioni?", but neither "ho una
-  // fattura doppia" nor "ho pagato due volte la bolletta?"
-  `^${ofRemedy}(?!.*\\b(?:pag|bonific))(?=.*\\b${bills})(?=.*\\b${looking}).*\\b${twice}\\b`,
 ].map((form) => new RegExp(form));
 const isOfFigures = new RegExp(`\\b${figuresSaid}\\b`);
 const isOfTruth = new RegExp(`\\b(?:${rightOrNot}|error\\w*)\\b`);
@@ -58,7 +63,7 @@ const isOfTruth = new RegExp(`\\b(?:${rightOrNot}|error\\w*)\\b`);
 /** What is understood as something else is so, unless it says nothing but that. */
 export function asksForCheck(question: string, isRead: boolean): boolean {
   const asked = normalizeQuestion(question);
-  if (toBeChecked.some((form) => form.test(asked))) return true;
+  if (asksForDoubles(question, asked) || toBeChecked.some((form) => form.test(asked))) return true;
   if (isRead) return false;
   return (
     isOfFigures.test(asked) && isOfTruth.test(asked) && !/^(?:come|dove|chi|perche|posso|quando|cosa)\b/.test(asked)
@@ -70,6 +75,8 @@ const isOfThatFigure =
   /^(?!.*\b(?:qual[ei]?|quant\w+|come|dove|chi|perche|quando)\b)(?=.*\b(?:cifra|totale|importo|numero|somma|risultato|calcolo|conto)\b(?! d\w* )).*\b(?:giust|buon|ver[oa]\b|esatt|corrett|affidabil|attendibil|sbagliat|sicur|fid)\w*/;
 
 const strange = "(?:stran|alt|bass|tropp|poc|tant|sbagliat|eccessiv|esagerat|sballat)\\w+";
+/** "Mi pare assai", "mi sembra una follia", but not "mi sembra pagata". */
+const unexpected = "(?:(?:un[ao]?|il) )?(?!\\p{L}+[aiu]t[aeio](?!\\p{L}))\\p{L}+";
 /** What says no more than that a figure may be wrong. */
 const doubts = [
   // "Sei sicuro che l'IVA di giugno sia 1.430?"
@@ -79,14 +86,14 @@ const doubts = [
   // "Mi sono segnata 1.844 euro di IVA a maggio"
   "^(?:io )?m[ie] (?:sono|ero) segnat[oa] ",
   // "L'IVA di aprile mi pare un po' strana"
-  `[,;]? (?:non )?(?:[mtv]i )?(?:pare|paiono|sembra(?:no)?) (?:un po['’]? |molto |troppo )?${strange}(?!\\p{L}).*$`,
+  `[,;]? (?:non )?(?:[mtv]i )?(?:pare|paiono|sembra(?:no)?) (?:(?:un po['’]? |molto |troppo )?${strange}(?!\\p{L}).*|${unexpected}\\W*)$`,
   // "Non mi torna", "quadra?"
   "[,;]? (?:non )?(?:[mtvc]i )?(?:torna|quadra)(?:no)?\\W*$",
   // "L'IVA di giugno è giusta?", "è giusto o manca qualcosa?"
   "(?<!,) (?:è|e'|sia|sono|siano) (?:giust|corrett|esatt|sbagliat)[oaie](?: o (?:manca|c'è|no|non)(?!\\p{L}).*)?\\W*$",
 ].map((said) => new RegExp(said, "iu"));
 /** "A maggio ho fatto 9.000 euro, è giusto?" Without an amount that only asks for yes or no. */
-const askingBack = /,? (?:(?:è|e') )?(?:giust|ver|corrett|esatt)[oa]\W*$/i;
+const askingBack = /,? (?:(?:è|e') )?(?:(?:giust|ver|corrett|esatt)[oa]|possibile)\W*$/i;
 /** Neither a rate, a code or a paper, nor what isn't there or is asked by itself: "perché l'IVA mi sembra alta?" */
 const figureNamed =
   /^(?!.*\b(?:aliquot\w+|al? (?:4|5|10|22)|codice|fattura|partita|senza|non|se|qua(?:nd|nt|l)\w*|come|perche|dove|chi|cosa)\b).*\b(?:iva|ritenut[ae]|inps|tasse|fatturato|vendite|ricavi|incass[oi]|spese|costi|acquisti|utile)\b/;
@@ -130,7 +137,10 @@ function doubtIn(question: string, sentence: Sentence, asked: Asked, { asked: to
   if (isOfThatFigure.test(normalizeQuestion(question))) return { ...told, doubted, isRight: isRightIn(sentence) };
   const isOfTrust = asked.is === "section" && (asked.section === ofAnswers || asked.section === ofFigures);
   if (!isOfTrust || asksForCheck(question, isUnderstood(asked)) || asksWhence(question)) return undefined;
-  return { ...told, doubted, isRight: undefined, doubt: asked.doubt ?? told.doubt };
+  // "Mi sembra il doppio" may be right of bills; of VAT a double takes off.
+  const isOfBills = told.query.rows.every((one) => one === "purchases" || one === "payments");
+  const isRight = isOfBills && /\bil doppio\b/.test(sentence.plain) ? false : undefined;
+  return { ...told, doubted, isRight, doubt: asked.doubt ?? told.doubt };
 }
 
 const ofDoubles = new RegExp(`\\b${twice}\\b`);
@@ -148,7 +158,10 @@ function checkIn({ plain, past }: Sentence, { asked: told, named, listed }: Spok
   const isOfSame = ![isOfFigures, isOfTruth, ofAnyFlaw].some((other) => other.test(plain));
   const isOfOthers = /\baltr[aeio]\b(?! (?:client|aziend|ditt))/.test(plain);
   const besides = isOfOthers && { besides: [...(named.document ?? []), ...(listed.document ?? [])] };
-  if (ofDoubles.test(plain) || (before?.isOfDoubles && isOfSame)) return { isOfDoubles: true, ...besides };
+  if (ofDoubles.test(plain) || (before?.isOfDoubles && isOfSame)) {
+    const isOfWhich = /\b(?:qual[ei]?|quant\w+|che importo)\b/.test(plain);
+    return { isOfDoubles: true, ...besides, ...(past && { period: past.period }), ...(isOfWhich && { isOfWhich }) };
+  }
   if (ofNumbers.test(plain) || (before?.isOfNumbers && isOfSame)) return { isOfNumbers: true };
   // Numbers are left out between two months as well.
   const isShort = past && monthsOf(past.period).length <= 3 && !/\bnumer/.test(plain);
@@ -165,6 +178,17 @@ function checkedIn({ companies, plain }: Sentence, { company, section }: Spoken,
   return section === ofFigures ? company : undefined;
 }
 
+/** "La pago o no?", "va pagata?", but not "come la pago?" */
+const toBePaid =
+  /^(?!.*\b(?:come|quando|dove|rate|tardi|se)\b).*\b(?:l[ae] (?:(?:dev[oe]|dobbiamo) pagare|pag(?:o|a|hiamo))|pagarl[ae]|va(?:nno)? pagat[ae])\b/;
+
+/** "Allora la pago o no?" after a check is asked of the bills that it has named. */
+function payingAfterCheck({ plain }: Sentence, { asked: told, named }: Spoken, known: Known): Asked | undefined {
+  if (told?.is !== "section" || !told.check || !named.document?.length || !toBePaid.test(plain)) return undefined;
+  const query: Query = { rows: ["purchases"], state: "open", ask: "whether", only: { document: named.document } };
+  return known.hasNothing?.(query) === false ? { is: "query", query } : undefined;
+}
+
 /** "Sei sicuro?", "i numeri di Rossi sono affidabili?" - "e quelli di Bianchi?" */
 export function ofTrust(
   question: string,
@@ -172,19 +196,29 @@ export function ofTrust(
   asked: Asked,
   spoken: Spoken,
   known: Known,
+  things: readonly string[][],
 ): Asked | undefined {
   const isOfOther = sentence.words.some((word) => isTime(word) || isMark(word));
-  const doubted = isOfOther ? undefined : doubtIn(question, sentence, asked, spoken);
-  if (doubted) return doubted;
+  const again = isOfOther
+    ? undefined
+    : (payingAfterCheck(sentence, spoken, known) ?? doubtIn(question, sentence, asked, spoken));
+  if (again) return again;
   const isOf = (section: string) => asked.is === "section" && asked.section === section;
-  const isOfSame = sentence.companies.length > 0 ? ownWords(sentence).length === 0 : isOf(ofAnswers);
+  // "C'è una fattura doppia?" - "e di Rossi?", "e a maggio?"
+  const isOfDoubles = spoken.asked?.is === "section" && spoken.asked.check?.isOfDoubles;
+  const isNamed = sentence.companies.length > 0 || (isOfDoubles && isOfOther);
+  const isOfSame = isNamed ? ownWords(sentence).length === 0 : isOf(ofAnswers);
   const isAgain = spoken.section === ofFigures && (isOfSame || ofFirst.test(sentence.plain));
   const isSure = isAgain || asksForCheck(question, isUnderstood(asked));
   if (!isSure && (!isOf(ofFigures) || asksWhence(question))) return undefined;
   const company = checkedIn(sentence, spoken, known);
+  const party = some(sentence.parties.flat().map(({ id }) => id));
+  const matter = some(thingsIn(sentence, things).flat());
   return {
     ...{ is: "section", section: ofFigures, check: checkIn(sentence, spoken) },
-    ...(company && { about: { company } }),
+    ...((company ?? party ?? matter) && {
+      about: { ...(company && { company }), ...(party && { party }), ...(matter && { matter }) },
+    }),
     ...(!isSure && asked.is === "section" && { doubt: asked.doubt, isGuess: asked.isGuess }),
   };
 }

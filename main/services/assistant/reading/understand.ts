@@ -69,7 +69,9 @@ function readIn(question: string, spoken: Spoken, known: Known, language: Langua
   const said = waysIn(question);
   const { ways } = said;
   const whole = readWhole(question, spoken, known, language);
-  if (ways.length === 0) return whole;
+  // "Quante fatture ho registrato due volte?"
+  const isOfCheck = whole.asked.is === "section" && whole.asked.check !== undefined;
+  if (ways.length === 0 || isOfCheck) return whole;
   const asked = withoutWays(whole.asked, said, spoken, known, language);
   if (!asked) return whole;
   const { query, untold = [] } = asked;
@@ -113,7 +115,7 @@ function readWhole(question: string, spoken: Spoken, known: Known, language: Lan
   if (other) return { asked: { is: "query", query: other }, text };
   const guesses = guessed(sentence, spoken, known, language);
   const asked = askedBy(sentence, guesses, spoken, known, language);
-  return { asked: ofTrust(question, sentence, asked, spoken, known) ?? asked, text };
+  return { asked: ofTrust(question, sentence, asked, spoken, known, language.lexicon.things) ?? asked, text };
 }
 
 /** "La Lavanderia Onda è a posto?" is what "Lavanderia Onda è a posto?" is: what he has learnt better counts. */

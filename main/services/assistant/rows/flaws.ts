@@ -46,8 +46,11 @@ export function titleOfFirst({ title, paidDate }: Row): string {
   return paidDate ? `${title}, già pagata il ${formatIsoDate(paidDate)}` : title;
 }
 
+export const asDouble = ({ double, first }: { double: Row; first: Row }): Row =>
+  flawed(double, `forse doppia di ${titleOfFirst(first)}`);
+
 export function doubledBills(context: AiContext): Row[] {
-  return allDoubles(context).map(({ double, first }) => flawed(double, `forse doppia di ${titleOfFirst(first)}`));
+  return allDoubles(context).map(asDouble);
 }
 
 interface Numbered {

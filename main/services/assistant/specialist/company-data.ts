@@ -50,7 +50,7 @@ export function dataQuality(context: AiContext): string {
   const flaws = listOf(foundByCheck(context), (row) => rowLine(row, context));
   return conciseAnswer([
     closeSentence(`Risposta: controlli qualita dati per ${companyName}`),
-    ...(flaws.length > 0 ? ["Da controllare:", ...flaws] : []),
+    ...(flaws.length > 0 ? ["Non tutto torna, da controllare:", ...flaws] : []),
     numbersLine(context),
     monthLine(context),
     isNumberedThroughout(context) ? "Numerazione delle fatture emesse: nessun numero mancante." : undefined,
