@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { settleInvoice } from "../../../main/services/accounting/payments";
 import { answerQuery } from "../../../main/services/assistant/answering";
 import { answerAll } from "../../../main/services/assistant/pipeline";
-import { ever, type Query, type Row } from "../../../main/services/assistant/query";
+import { ever, type Query, type Row, type RowState } from "../../../main/services/assistant/query";
 import type { Asked } from "../../../main/services/assistant/reading/asked";
 import { yesOrNo } from "../../../main/services/assistant/writer/verdict";
 import type { CashLedgerDocument, Snapshot } from "../../../shared/contracts";
@@ -89,10 +89,13 @@ test.each<[question: string, day: string, query: Partial<Query>, told: RegExp]>(
   expect(plain(text)).toMatch(told);
 });
 
-test("a tax that is paid isn't denied, whatever was asked of it", () => {
-  const rows = [{ rows: "taxes", kind: ["ritenute"], states: ["paid"] } as Partial<Row> as Row];
-  const query: Query = { rows: ["taxes"], state: "open", ask: "amount" };
-  expect(yesOrNo({ query, rows, holds: false, closed: [], apart: [], groups: [], arrears: [] })).toBe("Già versato. ");
+test.each<[asked: RowState, is: RowState, told: string]>([
+  ["open", "paid", "Già versato. "],
+  ["paid", "open", "Non ancora. "],
+])("how much is %s of a tax that is %s: it says whether it is paid", (state, is, told) => {
+  const rows = [{ rows: "taxes", kind: ["ritenute"], states: [is] } as Partial<Row> as Row];
+  const query: Query = { rows: ["taxes"], state, ask: "amount" };
+  expect(yesOrNo({ query, rows, holds: false, closed: [], apart: [], groups: [], arrears: [] })).toBe(told);
 });
 
 test("of INAIL, which perhaps isn't owed without staff, only whoever asks for it hears that no payment is known", () => {

@@ -31,6 +31,8 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /^(?!.*\b(?:non|(?:pag|incass|vers|sald|bonific|come|dove|perche|quando|chi)\w*)\b)(?=.*\b(?:xnumero|(?:fattur|bollett|parcell)\w+)).*\b(?:e|sono|stat[ae]|risulta\w*|gia|tutte) (?:registrat|contabilizzat)[ae]\b/,
     /^\S+\/posted\//,
   ],
+  // "Per la parcella di marzo il 1040 è partito?" is asked of what was withheld on it, but not "ho pagato il 1040 invece del 1001".
+  [/^(?!.*\b(?:codice|invece|non)\b)(?=.*\bil 1040\b).*\b(?:partit|versat|pagat|uscit)o\b/, /^taxes\/paid\//],
   // "Vendite senza IVA": whatever is meant, it isn't how much VAT there is.
   [/\b(?:vendit|fattur|acquist)\w+(?: \w+){0,3} senza (?:l )?iva\b/, /^(?!\S*\/vat$)/],
   // "Se mi pagano tutti quelli in ritardo quanto incasso?" is asked of these alone, and not of what would be in the bank.

@@ -167,9 +167,10 @@ export function yesOrNo(found: Found): string {
     const said = opening(found);
     if (said) return said;
   }
-  // "E la ritenuta di novembre?"
-  const isPaidTax = rows.length > 0 && rows.every((row) => row.rows === "taxes" && isPaid(row));
-  if (asksFor(found, "open") && isPaidTax) return "Già versato. ";
+  // "E la ritenuta di novembre?" Whether it is paid tells more than that it comes to nothing.
+  const areTaxes = rows.length > 0 && rows.every((row) => row.rows === "taxes");
+  if (areTaxes && asksFor(found, "open") && rows.every(isPaid)) return "Già versato. ";
+  if (areTaxes && asksFor(found, "paid") && rows.every(isOpen)) return "Non ancora. ";
   if (asksFor(found, "open", "sent", "paid") && query.ask !== "whether" && !holds) return "Nulla. ";
   return holds ? (coming?.rows === "sales" ? "Finora sì. " : "Sì. ") : "No. ";
 }
