@@ -22,6 +22,7 @@ import {
   inOrderWithPapers,
   missingBefore,
   ofKnownMonths,
+  oneMonthAlone,
   paidUnknown,
   withoutPapers,
 } from "./answering/since";
@@ -94,6 +95,7 @@ const rules: readonly Rule[] = [
   withheldFromWhom,
   overview,
   beforeFirstPaper,
+  oneMonthAlone,
   againstLimit,
   byPartyOf,
   oneByOne,

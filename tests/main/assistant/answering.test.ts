@@ -287,6 +287,14 @@ test.each<[question: string, query: Partial<Query>, told: RegExp]>([
     },
     /^(?!maggio|giugno|luglio|agosto)\S+ 2026: [1-9]/,
   ],
+  [
+    "Il mese migliore da aprile?",
+    {
+      ...{ rows: ["sales"], per: "month", first: { which: "most", of: "amount" } },
+      ...during("2026-04-01", "2026-08-20"),
+    },
+    /^Non si può dire: c'è solo aprile 2026\.\nVendite, /,
+  ],
 ])("of whom nothing has come for months: %s", (_, query, told) => {
   const firm = firmOn("2026-08-20");
   const invoices = firm.invoices

@@ -340,6 +340,38 @@ test("whether it was late is asked of the days, and whether the last one was pai
   expect(holds([open, later], { state: "paid" })).toBe(false);
 });
 
+test("who pays best and who pays worst follow from the mean", () => {
+  const moved = (partyId: string, paidDate: string) =>
+    row("collections", `${partyId} ${paidDate}`, { partyId, date: paidDate, paidDate, dueDate: "2026-07-10" });
+  const rows = [
+    ...["2026-07-09"].map((day) => moved("once", day)),
+    ...["2026-07-05", "2026-07-10"].map((day) => moved("early", day)),
+    ...["2026-07-10", "2026-07-30"].map((day) => moved("seldom late", day)),
+    ...["2026-07-25", "2026-07-25"].map((day) => moved("always late", day)),
+  ];
+  const ranked = (which: "most" | "least") =>
+    run({ rows: ["collections"], ask: "amount", value: "days", per: "party", first: { which, of: "days" } }, () => rows)
+      .groups[0]?.key;
+  expect([ranked("least"), ranked("most")]).toEqual(["early", "always late"]);
+});
+
+test("what is owed for a year is called by the month in which it falls due, and was paid on no day to come", () => {
+  const part = (id: string, dueDate: string, more: Partial<Row>) =>
+    row("taxes", id, { kind: ["inps", "f24"], taxPeriod: year(2026), date: dueDate, dueDate, ...more });
+  const rows = [
+    part("february", "2026-02-16", { states: ["paid"], paidDate: "2026-02-16", left: 0 }),
+    part("may", "2026-05-18", { states: ["paid"], paidDate: "2026-05-18", left: 0 }),
+    part("november", "2026-11-16", { states: ["open"], left: 1130 }),
+  ];
+  const paidIn = (period: Period) => {
+    const time = { periods: [period], by: "taxPeriod" as const };
+    const found = run({ rows: ["taxes"], ask: "when", state: "paid", only: { kind: ["inps"] }, time }, () => rows);
+    return found.rows.map(({ id }) => id);
+  };
+  expect(paidIn(month("2026-05", 31))).toEqual(["may"]);
+  expect(paidIn(year(2026))).toEqual(["may", "february"]);
+});
+
 test("a credit note doesn't tell how long somebody takes to pay", () => {
   const moved = (id: string, kind: Row["kind"]) =>
     row("collections", id, {

@@ -1604,6 +1604,15 @@ test.each<[string[], Exchange["named"], Known, object]>([
     owner,
     { ...vat, state: "paid", ask: "when", time: { by: "taxPeriod", periods: during("2025-12-01", "2025-12-31") } },
   ],
+  [
+    ["l'IVA di settembre l'ho versata?", "e quelle di prima quando?"],
+    undefined,
+    owner,
+    {
+      ...{ ...vat, state: "paid", ask: "when" },
+      time: { by: "taxPeriod", periods: [{ from: "", to: "2026-08-31" }] },
+    },
+  ],
   // A new subject.
   [
     ["quanto mi deve la scuderia?", "senti, ma l'IVA di settembre quant'è?"],

@@ -7,6 +7,7 @@ import { isLate } from "../executor/worth";
 import { ever, type Period, type Query, type RowKind, times } from "../query";
 import { companyName, listed, whatWasRead } from "../writer/labels";
 import { listOf, rowLine } from "../writer/rows";
+import { tell } from "../writer/tell";
 import { namedIn, type Told } from "../writer/told";
 import { nextTo } from "../writer/verdict";
 
@@ -200,4 +201,16 @@ export function ofKnownMonths(query: Query, rowsOf: RowsOf): Query {
   const from = [asked.from, `${begun.slice(0, 7)}-01`].sort()[1]!;
   const isTouched = from < to && (!asked.to || asked.to > to);
   return isTouched ? { ...query, time: { periods: [{ from, to }], by: "own" } } : query;
+}
+
+/** "Il mese in cui ha lavorato meno quest'anno?" Where only one has come, nobody knows. */
+export function oneMonthAlone(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+  const { rows, only, state, per, first } = query;
+  if (!first || state || (per !== "month" && per !== "quarter")) return undefined;
+  const { time } = ofKnownMonths({ ...query, first: { ...first, which: "least" } }, rowsOf);
+  const [known, ...others] = time?.periods ?? [];
+  const month = known?.from.slice(0, 7);
+  if (!month || others.length > 0 || known?.to.slice(0, 7) !== month) return undefined;
+  const told = tell(run({ rows, only, ask: "amount", time }, rowsOf), context);
+  return { ...told, text: `Non si può dire: c'è solo ${monthLabel(month)}.\n${told.text}` };
 }

@@ -143,8 +143,13 @@ export function groupsOf(rows: Row[], query: Query): Group[] {
     asksForRest(query) ? own.map(({ dueDate = "" }) => dueDate).sort()[0]! : lastDay(own);
   if (first?.of === "date" && !isOfTime) return measured.toSorted(ascending(dayOfGroup));
   const count = ({ rows: own }: Group) => countOf(withoutNotes(own));
-  const measure = (group: Group) =>
-    asksForDocuments(query) ? count(group) : first?.of === "days" ? group.days : group.amount;
+  // Who pays best and who pays worst is told by the mean, and by whoever has paid more often.
+  const isOfHabit = query.value === "days";
+  const measure = (group: Group) => {
+    if (isOfHabit) return group.amount / group.rows.length;
+    return asksForDocuments(query) ? count(group) : first?.of === "days" ? group.days : group.amount;
+  };
+  const fewest = (group: Group) => (isOfHabit ? -count(group) : count(group));
   // "Chi non ha pagato?" is first of all who is late.
   const late = ({ rows: own }: Group) =>
     sumOf(
@@ -155,7 +160,7 @@ export function groupsOf(rows: Row[], query: Query): Group[] {
   // Wages are booked at the end of a month: until then it looks better than those that are over.
   const isRunningProfit = (group: Group) => (isOfTime && query.rows.includes("result") && isRunning(group) ? 1 : 0);
   return first?.which === "least"
-    ? measured.toSorted(ascending(measure, count, ({ amount }) => amount))
+    ? measured.toSorted(ascending(measure, fewest, ({ amount }) => amount))
     : measured.toSorted(
         ascending(
           isRunningProfit,

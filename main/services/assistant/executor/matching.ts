@@ -317,6 +317,8 @@ function ofTaxPeriod(rows: readonly Row[], period: Period, state: Query["state"]
   const isOwed = over.some(({ states, left }) => states.includes("open") && left !== undefined);
   const inIt = others.filter(({ dueDate, isApart }) => !isApart && dueDate && isWithin(period, dueDate));
   const isOfMonth = period.from.slice(0, 7) === period.to.slice(0, 7);
+  const called = isOfMonth && others.every(isOfYear) ? calledBy(period, others) : [];
+  if (called.length > 0) return [...whole, ...called];
   if (isOfPayment && isOfMonth && inIt.length > 0 && !isOwed) return [...whole, ...inIt];
   // An advance is only a part of its quarter.
   const advanced = around.filter((row) => row.isApart && over.some((one) => isAdvanceOf(one, row)));
@@ -324,6 +326,16 @@ function ofTaxPeriod(rows: readonly Row[], period: Period, state: Query["state"]
   const isOfOther = period.to < todayUtc() && (isOfPayment || around.length === 0);
   const due = isOfOther ? lastDue(others, monthsAfter(period.to, 1)) : [];
   return [...whole, ...(due.length > 0 ? due : around)];
+}
+
+function isOfYear({ taxPeriod }: Row): boolean {
+  return taxPeriod!.from.endsWith("-01-01") && taxPeriod!.to.endsWith("-12-31");
+}
+
+/** "I contributi fissi di maggio": what is owed for a year is called by the month in which it falls due, or was paid. */
+function calledBy(month: Period, rows: readonly Row[]): Row[] {
+  const due = rows.filter(({ dueDate }) => isWithin(month, dueDate));
+  return due.length > 0 ? due : rows.filter(({ paidDate }) => isWithin(month, paidDate));
 }
 
 /** Whether a row is the advance on the VAT of a period, and another one all of it. */

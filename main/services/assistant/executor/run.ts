@@ -209,7 +209,10 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const exactly = isOfPeriod ? inPeriod.filter((row) => isOfWhole(row, query.time!.periods)) : [];
   // "Quando pago l'IVA del 2025?" is asked of what is left of it.
   const unpaid = isOfPeriod && query.state !== "paid" ? inPeriod.filter(({ states }) => states.includes("open")) : [];
-  const timely = [exactly, unpaid].find(({ length }) => length > 0) ?? inPeriod;
+  const owed = [exactly, unpaid].find(({ length }) => length > 0) ?? inPeriod;
+  // The day on which something was paid is none of what is still to be paid.
+  const paid = isOfPeriod && query.state === "paid" ? owed.filter(({ states }) => states.includes("paid")) : [];
+  const timely = paid.length > 0 ? paid : owed;
   const isOfTax = query.only?.kind?.some((kind) => kind !== "f24" && kind !== "duty");
   // "Chi non ha pagato l'INPS?" is asked of those, too, whose amount nobody knows.
   const isOfThem = query.per !== undefined || (query.ask === "whether" && query.state !== "open");

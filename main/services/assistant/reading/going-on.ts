@@ -1,5 +1,7 @@
-import type { Query } from "../query";
+import { addDaysIso } from "../../../../shared/dates";
+import { ever, type Query } from "../query";
 import { ownWords } from "./again";
+import { isYear } from "./periods";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
 import { isOver } from "./times";
@@ -77,7 +79,30 @@ const restOfAdvance: Rule = (said, { rows, only }, { named }, { plain }) => {
   };
 };
 
-const rules: readonly Rule[] = [leftOncePaid, daysOfAll, inAYear, delayOf, inTimeThen, taxThen, restOfAdvance];
+/** "La ritenuta l'ho versata?" - "e quelle di prima quando?" These are all before, not only the one next to it. */
+const allBefore: Rule = (said, { rows, state, ask, only, time, first }, { named }) => {
+  const isAsked = /^(?:quando (?:\w+ ){0,4})?quell[ei] (?:di )?(?:prima|precedenti)(?: quando\b.*)?$/.test(said);
+  if (!isAsked || state !== "paid" || only?.document) return undefined;
+  const [from = "", to = ""] = named.period ?? [];
+  const [asked] = time?.periods ?? [];
+  // Contributions are owed for a year, and paid in parts; where several were told, they are meant.
+  const isOfYear = isYear({ from, to });
+  const [begins, by] = from && !isOfYear ? [from, "taxPeriod" as const] : [asked?.from, isOfYear ? "own" : time?.by];
+  const until = begins && by ? { periods: [{ from: "", to: addDaysIso(begins, -1) }], by } : ever;
+  const which = first?.which === "last" ? { first: { ...first, after: 1, count: 5 } } : { time: until };
+  return { rows, state, ask: said.includes("quando") ? "when" : ask, ...(only && { only }), ...which };
+};
+
+const rules: readonly Rule[] = [
+  leftOncePaid,
+  daysOfAll,
+  inAYear,
+  delayOf,
+  inTimeThen,
+  taxThen,
+  restOfAdvance,
+  allBefore,
+];
 
 /** What is asked for, where the words alone don't say it and what was told does. */
 export function anotherSide(sentence: Sentence, spoken: Spoken): Query | undefined {

@@ -11,6 +11,7 @@ import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
 import { except, thingsApart } from "./things";
 import { around } from "./time-forms";
+import { weighs } from "./times";
 import { amountsIn, othersOf, some, traded, type Values, type ValuesIn } from "./values";
 
 // Each part of a query has a few values that it may take: what the question says, what was spoken of, or none. Which one is
@@ -114,7 +115,7 @@ export function choicesFor(
     without,
     matter: isOfPart ? [{ label: "part", sureness: 1 }] : among("matter", values.matter),
     time,
-    against: among("against", others),
+    against: others.said && weighs.test(sentence.plain) ? [{ label: "said", sureness: 1 }] : among("against", others),
     bounds: among("bounds", values.bounds),
   };
 }

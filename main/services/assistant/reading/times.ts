@@ -94,7 +94,7 @@ export function readTime(said: string, direction: Direction, before?: AskedPerio
   const opening = text.slice(0, first?.start ?? 0);
   const isNow = first !== undefined && fromToday.test(text.slice(first.start));
   const held =
-    mentions.length > 0 ? timeIn(text, mentions, moment) : grows.test(text) ? recently(text, moment) : undefined;
+    mentions.length > 0 ? timeIn(text, mentions, moment) : asksForChange(text) ? recently(text, moment) : undefined;
   return {
     time: held && {
       ...held,
@@ -146,8 +146,15 @@ function upTo(to: string, { today }: Moment): AskedPeriod {
   return ofDays(to > today ? today : yearStart(to), to);
 }
 
+function withAllBefore(one: AskedPeriod, _: AskedPeriod, moment: Moment): AskedPeriod {
+  return moment.direction === "last" ? upTo(one.to, moment) : one;
+}
+
 /** How two times make one, and how one is bounded by another, if they do; "#" stands for a time. */
 const joins: Record<string, (one: AskedPeriod, other: AskedPeriod, moment: Moment) => AskedPeriod | undefined> = {
+  // "L'arretrato, settembre compreso", but neither "marzo compreso?" nor "con l'IVA di marzo compresa"
+  "(?<=^\\D*\\b\\w{2,} (?:a )?)(?<!\\bd(?:[ia]|[ae]l\\w{0,2}) )# (?:compres|inclus)[oa](?=$| quant)": withAllBefore,
+  "(?<=^\\D*\\b\\w{2,} )(?:compres|inclus)o #": withAllBefore,
   [`${since} # (?:a|al|ad|all|alla|fino a\\w*)${article} #`]: stretch,
   [`(?<!${evenly}.*)\\b(?:tra|fra)${article} # ed?${article} #(?!.*\\b${risen})`]: stretch,
   [`(?<!${evenly}.*)# ?- ?#`]: span,
@@ -167,7 +174,7 @@ const joins: Record<string, (one: AskedPeriod, other: AskedPeriod, moment: Momen
   [`${since} #(?: in (?:poi|avanti))?`]: ({ from }, _, moment) => open(from, moment),
   [`\\b(?:dopo|oltre)${article} #`]: ({ to }, _, moment) => open(addDaysIso(to, 1), moment),
   "\\bprima d\\w+ #": ({ from }, _, moment) => upTo(addDaysIso(from, -1), moment),
-  [`\\bfino a\\w*${article} #`]: (one, _, moment) => (moment.direction === "last" ? upTo(one.to, moment) : one),
+  [`\\bfino a\\w*${article} #`]: withAllBefore,
 };
 
 const joining = Object.entries(joins).map(
@@ -195,16 +202,21 @@ const against = new RegExp(
     "\\b(?:superat\\w+|raggiun\\w+|pareggia\\w*)(?: (?!xsomma|\\d|limite|soglia)\\w+){1,4}",
     `\\b(?:piu|meno|meglio|peggio) ${than}`,
     // "La piu alta di ottobre" is one of October.
-    `(?:^(?:e |ma )?|\\b(?:e|sono|era|erano|sta|(?:pag|spend|compr|vend|incass|guadagn)\\w+|(?:ho|ha|abbiamo) \\w+o) )(?:piu|meno) (?:in )?\\w+ ${than}`,
+    `(?:^(?:e |ma )?|\\b(?:e|o|sono|era|erano|sta|(?:pag|spend|compr|vend|incass|guadagn)\\w+|(?:ho|ha|abbiamo) \\w+o) )(?:piu|meno) (?:in )?\\w+ ${than}`,
   ].join("|")}) #(\\d+)`,
 );
 
 /** "Le spese sono aumentate?", "sto fatturando di piu?": without a word on when it is held against the time before. */
 const grows =
-  /\b(?:(?:aument(?:at|and)|rincarat|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|(?:scend|cresc)(?:e|ono)\b|calan?o?\b|st(?:o|a|iamo|anno) (?:\w+ndo (?:di )?(?:piu|meno)|andando (?:bene|male|meglio|peggio))\b|(?:piu|meno) (?:di|che) prima\b|in (?:calo|crescita|aumento|diminuzione)\b|(?<!quell[aeio] )andat\w (?:meglio|peggio)$|^(?:\w+ )?differenza$|^(?:di )?quanto (?:in (?:piu|meno)|(?:e|sono) (?:cambiat|variat)\w)$|(?:siamo|sono) (?:sopra|sotto)(?= all| l |$)|^(?!.*\b(?:chi|qual\w*|cosa|che|dove|quando|in|con|mes[ei]|client\w+|fornitor\w+)\b).*\b(?:cost|spend|incass|guadagn|fattur|vend)\w+ di (?:piu|meno)(?: di \w+)?$|meglio o peggio\b|di piu o (?:di )?meno\b)/;
+  /\b(?:(?:aument(?:at|and)|rincarat|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|(?:scend|cresc)(?:e|ono)\b|calan?o?\b|st(?:o|a|iamo|anno) (?:\w+ndo (?:di )?(?:piu|meno)|andando (?:bene|male|meglio|peggio))\b|(?:piu|meno) (?:di|che) prima\b|in (?:calo|crescita|aumento|diminuzione)\b|(?<!quell[aeio] )andat\w (?:meglio|peggio)$|^(?:\w+ )?differenza$|^(?:di )?quanto (?:in (?:piu|meno)|(?:e|sono) (?:cambiat|variat)\w)$|(?:siamo|sono) (?:sopra|sotto)(?= all| l |$)|^(?!.*\b(?:chi|qual\w*|cosa|che|dove|quando|in|con|mes[ei]|client\w+|fornitor\w+)\b).*\b(?:cost|spend|incass|guadagn|fattur|vend)\w+ di (?:piu|meno)(?: di \w+)?$)/;
+/** "Settembre era più alta o più bassa?", "di più o di meno?" */
+export const weighs =
+  /\b(?:di (?:piu|meno)|(?:piu|meno) (?:alt|bass|car|grand)\w|meglio|peggio) o (?:di )?(?:piu|meno|meglio|peggio)\b/;
 /** "A ottobre ho speso di piu?", but not "chi ha speso di piu a ottobre?" */
 const thanBefore =
   /\bin (?:piu|meno)\b|^(?!.*\b(?:chi|qual\w*|cosa|che|dove|quando|con|mes[ei]|trimestr[ei]|client\w+|fornitor\w+)\b).*\b(?:di (?:piu|meno)\b(?! (?:di(?! \w+(?: #\d+)?$)|a|che|per)\b)|(?:va|e|era|stat\w|andat\w|andando) (?:meglio|peggio|(?:miglior|peggior)e)(?: (?:a |ad |nel |in )?#\d+)?$|(?:e|sono) (?:piu|meno) \w+$)/;
+
+const asksForChange = (text: string) => grows.test(text) || weighs.test(text);
 
 /** Asks for the difference between two that were told. */
 const ofTwo = /\bdifferenza$|\bquanto (?:in (?:piu|meno)|(?:e|sono) (?:cambiat|variat)\w)$/;
@@ -240,7 +252,7 @@ function timeIn(asked: string, mentions: readonly Mention[], moment: Moment): He
     at > 0 && isYear(one) && !isYear(all[at - 1]!) && isBeside(at) ? inYear(all[at - 1]!, one) : one,
   );
   const period = joined(inTheirYear(each));
-  if (period.parts || !(grows.test(text) || thanBefore.test(text))) return { period };
+  if (period.parts || !(asksForChange(text) || thanBefore.test(text))) return { period };
   // "Da gennaio a oggi siamo sopra?" is held against the same days a year earlier.
   // A month against the one before, but a season or half a year against the same of the year before.
   const usual = monthsOf(period).length > 1 ? moved(period, -12) : shifted(period, -1);
