@@ -1613,6 +1613,19 @@ test.each<[string[], Exchange["named"], Known, object]>([
       time: { by: "taxPeriod", periods: [{ from: "", to: "2026-08-31" }] },
     },
   ],
+  // Whether somebody's invoices are in a figure, and in VAT.
+  [
+    ["quanto ho fatturato a ottobre?", "ma sei sicuro? il canile l'hai contato?"],
+    undefined,
+    owner,
+    { ...sold, ask: "whether", only: ofKennel, time: october },
+  ],
+  [
+    ["l'IVA di ottobre", "c'è dentro anche il canile?"],
+    { period: ["2026-10-01", "2026-10-31"] },
+    owner,
+    { rows: ["sales", "purchases"], ask: "whether", only: ofKennel, time: october },
+  ],
   // A new subject.
   [
     ["quanto mi deve la scuderia?", "senti, ma l'IVA di settembre quant'è?"],
@@ -1938,6 +1951,13 @@ test.each<[string[], string[] | undefined]>([
   const [asked] = await read(questions, firm);
   expect(asked).toMatchObject({ is: "section" });
   expect(asked?.is === "section" && asked.about?.company).toEqual(company);
+});
+
+test("after a check of one client's data another one's are checked for the same", async () => {
+  const questions = ["prima di chiudere ottobre c'è qualcosa che non quadra da Montebello?", "e Ferri è pulito?"];
+  expect(await read(questions, firm)).toMatchObject([
+    { is: "section", check: { period: october.periods[0] }, about: { company: ["vet"] } },
+  ]);
 });
 
 test("what a client owes to the firm isn't in that client's books", async () => {

@@ -682,6 +682,10 @@ test("whether somebody has got his invoice is told by the last one, be it only a
   expect(told({}, march)).toMatch(/^Sì\. \S+ 1\/2026/);
   expect(told({}, march, april)).toMatch(/^Sì\. L'ultima: \S+ 2\/2026/);
   expect(told({}, march, draft)).toMatch(/^Non ancora\. \S+ 3\/2026.*bozza/);
+  // Of a time one that was issued then is enough.
+  const during = (from: string, to: string): Partial<Query> => ({ time: { periods: [{ from, to }], by: "own" } });
+  expect(told(during("2026-01-01", "2026-12-31"), march, draft)).toMatch(/^Sì\. L'ultima: \S+ 1\/2026/);
+  expect(told(during("2026-05-01", "2026-05-31"), march, draft)).toMatch(/^Non ancora\. \S+ 3\/2026.*bozza/);
   // Its number has been given already.
   const ofLast: Partial<Query> = { ask: ["number"], only: {}, first: { which: "last", of: "date" } };
   expect(told(ofLast, march, draft)).toMatch(/^\S+ 3\/2026/);

@@ -76,7 +76,8 @@ const ofOtherSide: Rule = (query, rowsOf) => {
   if (!other || !only.party || deals(own!) || !deals(other)) return undefined;
   // What comes in from a supplier is no question.
   const said = own === "collections" ? undefined : (text: string, none: string) => `${none}\n${text}`;
-  return { query: { ...query, rows: [other] }, said };
+  // "Gli ho venduto qualcosa?" That he has sold something himself is no "sì".
+  return { query: { ...query, rows: [other], ask: ask === "whether" ? "amount" : ask }, said };
 };
 
 /** "Quanto mi ha dato della fattura di ottobre?" It was paid in December. */

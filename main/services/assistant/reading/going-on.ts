@@ -5,7 +5,7 @@ import { isYear } from "./periods";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
 import { isOver } from "./times";
-import { periodsOf } from "./values";
+import { periodsOf, some, traded } from "./values";
 
 // A few words that name nothing themselves ask for another side of what was told just before, whatever that was.
 
@@ -93,6 +93,34 @@ const allBefore: Rule = (said, { rows, state, ask, only, time, first }, { named 
   return { rows, state, ask: said.includes("quando") ? "when" : ask, ...(only && { only }), ...which };
 };
 
+/** "Sei sicuro che ci hai messo anche la fattura di Rossi?" */
+const isAdded =
+  /^(?:c|dentro|rientra|tenuto|(?:contat|conteggiat|mess|inclus|compres|considerat|calcolat|inserit|sommat|aggiunt)[oaie])$/;
+const besideAdded =
+  /^(?:sei|sicur[oa]|che|c[ei]|l[oi]|tu|no|non|si|o|gia|pure|tra|fra|hai|avete|sono|conto|fattur[ae])$/;
+
+/** "Quanto ho fatturato a maggio?" - "Rossi l'hai contato?" is asked of what that figure is made of, VAT of its invoices. */
+const addedThere: Rule = (_, { rows, state, ask, only, time }, { named }, sentence) => {
+  const [party, company] = [sentence.parties.flat(), sentence.companies].map((all) => some(all.map(({ id }) => id)));
+  // "Quanto mi deve Bianchi?" Nobody else is in that.
+  const isOfOther = ask !== "whether" && ((party && only?.party) ?? (company && only?.company));
+  const said = ownWords(sentence).filter((word) => !besideAdded.test(word));
+  if (!(party ?? company) || isOfOther || said.length === 0 || !said.every((word) => isAdded.test(word)))
+    return undefined;
+  const [from, to] = named.period ?? [];
+  const ofVat = rows.join() === "taxes" && only?.kind?.includes("iva") && from && to;
+  const isOfBoth = party && (ofVat || rows.join() === "result");
+  if (party && !isOfBoth && !rows.every((one) => traded.has(one))) return undefined;
+  const when = isOfBoth && ofVat ? { periods: [{ from, to }], by: "own" as const } : time;
+  return {
+    rows: isOfBoth ? ["sales", "purchases"] : rows,
+    ...(state && !isOfBoth && { state }),
+    ask: "whether",
+    only: { ...only, ...(party && { party }), ...(company && { company }), ...(isOfBoth && { kind: undefined }) },
+    ...(when && { time: when }),
+  };
+};
+
 const rules: readonly Rule[] = [
   leftOncePaid,
   daysOfAll,
@@ -102,6 +130,7 @@ const rules: readonly Rule[] = [
   taxThen,
   restOfAdvance,
   allBefore,
+  addedThere,
 ];
 
 /** What is asked for, where the words alone don't say it and what was told does. */

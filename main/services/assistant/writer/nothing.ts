@@ -26,7 +26,7 @@ export function nothing(found: Found, read: string, context: AiContext): string[
   const none = isOfThem ? "nessuno, " : isZero ? `${formatEuro(0)}, ` : "";
   // "La fattura di Rossi com'è finita?" It was refused.
   const [other] = isOfNamed(found) ? unissuedIn(found) : [];
-  if (other && !query.state) return [`${rowLine(other, context)}.`];
+  if (other && !query.state) return [`${query.ask === "whether" ? "Non ancora. " : ""}${rowLine(other, context)}.`];
   // "Posso chiudere giugno?" on the 9th
   const isOfClosing = query.rows.join() === "work" && query.only?.kind?.join() === "closure";
   const isRunning = query.time?.by === "taxPeriod" && query.time.periods.every(({ to }) => to >= todayUtc());

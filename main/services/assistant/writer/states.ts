@@ -21,9 +21,11 @@ export function unissuedIn({ apart }: Found): Row[] {
   return apart.filter((row) => row.rows !== "taxes" && row.rows !== "work" && !isPaid(row));
 }
 
-/** With drafts and what wasn't sent, the newest first. */
+/** With drafts and what wasn't sent, the newest first. "Quest'anno gli ho fatturato?" One that was issued is enough. */
 function withUnissued(found: Found): Row[] {
-  return [...unissuedIn(found), ...found.rows].sort(descending(({ date = "" }) => date));
+  const { ask, time } = found.query;
+  const isEnough = (row: Row) => (ask === "whether" && time && found.rows.includes(row) ? 1 : 0);
+  return [...unissuedIn(found), ...found.rows].sort(descending(isEnough, ({ date = "" }) => date));
 }
 
 /** "Gli ho già fatto la fattura?" */
