@@ -196,7 +196,7 @@ async function told(asked: Asked, setting: Setting): Promise<Said> {
 /** "È giusta?", "è sbagliata?" Whether it is, what may still change it, the figure, and what that rests on. */
 function toldAgain(asked: AskedQuery, said: Said, isShort: boolean, context: AiContext): string {
   const { query, doubted = [], doubt, isRight, untold, unread } = asked;
-  const { explained, flaws, isNone, isDoubled, unissued } = groundsFor(query, context);
+  const { explained, flaws, isNone, isDoubled, withoutDouble, unissued } = groundsFor(query, context);
   // Where not all of it was understood, nothing is confirmed.
   const isSure = !isShort && !isNone && !(doubt ?? untold ?? unread);
   const isJudged = isSure && isRight !== undefined && doubted.length === 0 && !said.isEmpty;
@@ -205,6 +205,7 @@ function toldAgain(asked: AskedQuery, said: Said, isShort: boolean, context: AiC
   const except = isJudged && unissued ? [unissued] : [];
   const lines = [
     ...except,
+    ...(withoutDouble ? [withoutDouble] : []),
     ...(flaws.length > 0 ? ["Da controllare:", ...flaws] : []),
     "Dai dati che ci sono risulta:",
     // What is told first isn't told again.

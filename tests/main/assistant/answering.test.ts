@@ -320,5 +320,11 @@ test.each([
     const context = contextOf({ ...firm, invoices: [...firm.invoices, ...again.flat()] }, "partner", "alfa");
     const april = { ...during("2026-04-01", "2026-04-30", "taxPeriod"), only: { kind: ["iva" as const] } };
     expect(groundsFor({ rows: ["taxes"], ask: "amount", ...april }, context).isDoubled).toBe(isDoubled);
+    // What March would come to is certain as long as it leaves none.
+    const march = { ...during("2026-03-01", "2026-03-31", "taxPeriod"), only: { kind: ["iva" as const] } };
+    const { withoutDouble } = groundsFor({ rows: ["taxes"], ask: "amount", ...march }, context);
+    expect(withoutDouble?.replaceAll("\u00a0", " ")).toBe(
+      isDoubled ? undefined : "Senza la fattura forse doppia sarebbero 132,00 €, non 44,00 €.",
+    );
   },
 );

@@ -250,6 +250,8 @@ test.each([
   ["a maggio ho fatto 9000 euro di vendite giusto?", "a maggio ho fatto 9000 euro di vendite"],
   ["le spese di maggio mi sembrano alte", "le spese di maggio"],
   ["posso fidarmi delle vendite di maggio?", "le vendite di maggio?"],
+  ["l'IVA di maggio che vedo è giusta?", "l'IVA di maggio"],
+  ["maggio ti torna? a me sembra poco quello che ho fatturato", "maggio quello che ho fatturato"],
   ["ad agosto 58.700 di vendite, possibile? mi pare assai", "ad agosto 58.700 di vendite"],
   ["le spese di maggio mi sembrano pagate", undefined],
   ["ho pagato l'iva di maggio, giusto?", undefined],

@@ -1,4 +1,6 @@
 import { addDaysIso } from "../../../../shared/dates";
+import { formatEuro } from "../../../../shared/format";
+import { sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
 import { isWithin } from "../executor/matching";
@@ -36,8 +38,27 @@ export interface Grounds {
   isNone: boolean;
   /** A bill behind it may be there twice. */
   isDoubled: boolean;
+  /** What VAT would be without it. */
+  withoutDouble?: string;
   /** Drafts, and what was refused. */
   unissued?: string;
+}
+
+/** A double takes its VAT off. Where a credit or interest comes into it, too, nobody can say by how much. */
+function vatWithoutDoubles(vat: Row, doubles: readonly Row[], context: AiContext): string | undefined {
+  const { companyId, taxPeriod, total } = vat;
+  const period = context.vatPeriods.find(
+    (one) => one.companyId === companyId && one.period === taxPeriod?.to.slice(0, 7),
+  );
+  const ids = new Set(doubles.map(({ id }) => id));
+  const entries = context.vatOfDocuments.filter(({ invoiceId }) => ids.has(invoiceId));
+  const isOfPeriod = entries.every(({ date }) => taxPeriod && isWithin(taxPeriod, date));
+  const isCertain = isOfPeriod && vat.kind.includes("iva") && period?.owed === total && period.interest === 0;
+  const more = sumMoney(entries, (entry) => (entry.registerType === "acquisti" ? entry.vat : -entry.vat));
+  const which = doubles.length > 1 ? "le fatture forse doppie" : "la fattura forse doppia";
+  return isCertain && total > 0 && more > 0
+    ? `Senza ${which} sarebbero ${formatEuro(total + more)}, non ${formatEuro(total)}.`
+    : undefined;
 }
 
 /** "Sei sicuro?" How a tax comes about, and which invoices behind the figure have still to be looked at. */
@@ -55,6 +76,7 @@ export function groundsOf(query: Query, rowsOf: RowsOf, context: AiContext): Gro
     flaws: listOf(flaws, (row) => rowLine(row, context), 3),
     isNone: found.holds === false,
     isDoubled: doubles.length > 0,
+    withoutDouble: rows.length === 1 ? vatWithoutDoubles(rows[0]!, doubles, context) : undefined,
     unissued: unissuedText(unissuedIn(found), context),
   };
 }

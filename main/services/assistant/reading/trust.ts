@@ -85,10 +85,10 @@ const doubts = [
   "^(?:ma |e |quindi )*(?:[mc]i )?(?:poss\\w+ )?fid\\w+ (?:di |del ?|de(?=i |gli ))",
   // "Mi sono segnata 1.844 euro di IVA a maggio"
   "^(?:io )?m[ie] (?:sono|ero) segnat[oa] ",
-  // "L'IVA di aprile mi pare un po' strana"
-  `[,;]? (?:non )?(?:[mtv]i )?(?:pare|paiono|sembra(?:no)?) (?:(?:un po['’]? |molto |troppo )?${strange}(?!\\p{L}).*|${unexpected}\\W*)$`,
+  // "L'IVA di aprile mi pare un po' strana", "a me sembra poco quello che ho fatturato ad agosto"
+  `[,;]?(?: a me)? (?:non )?(?:[mtv]i )?(?:pare|paiono|sembra(?:no)?) (?:(?:un po['’]? |molto |troppo )?${strange}(?!\\p{L})(?:(?= quello che )|.*$)|${unexpected}\\W*$)`,
   // "Non mi torna", "quadra?"
-  "[,;]? (?:non )?(?:[mtvc]i )?(?:torna|quadra)(?:no)?\\W*$",
+  "[,;]? (?:non )?(?:[mtvc]i )?(?:torna|quadra)(?:no)?(?:\\?|\\W*$)",
   // "L'IVA di giugno è giusta?", "è giusto o manca qualcosa?"
   "(?<!,) (?:è|e'|sia|sono|siano) (?:giust|corrett|esatt|sbagliat)[oaie](?: o (?:manca|c'è|no|non)(?!\\p{L}).*)?\\W*$",
 ].map((said) => new RegExp(said, "iu"));
@@ -98,18 +98,23 @@ const askingBack = /,? (?:(?:è|e') )?(?:(?:giust|ver|corrett|esatt)[oa]|possibi
 const figureNamed =
   /^(?!.*\b(?:aliquot\w+|al? (?:4|5|10|22)|codice|fattura|partita|senza|non|se|qua(?:nd|nt|l)\w*|come|perche|dove|chi|cosa)\b).*\b(?:iva|ritenut[ae]|inps|tasse|fatturato|vendite|ricavi|incass[oi]|spese|costi|acquisti|utile)\b/;
 
+/** "L'IVA di ottobre che vedo" is the IVA of October. */
+const asSeen = / che (?:vedo|leggo|mi (?:dai|dici|hai (?:dato|detto)))(?!\p{L})/iu;
+
 /** "Sei sicuro che l'IVA di giugno sia giusta?" is asked of that figure: the question for it alone. */
 export function figureDoubted(question: string): string | undefined {
   const hasAmount = /\d{3}/.test(question.replace(/\b20\d\d\b/g, ""));
   const all = hasAmount ? [...doubts, askingBack] : doubts;
   const rest = all.reduce((left, said) => left.replace(said, ""), question);
-  return rest !== question && figureNamed.test(normalizeQuestion(rest)) ? rest : undefined;
+  return rest !== question && figureNamed.test(normalizeQuestion(rest)) ? rest.replace(asSeen, "") : undefined;
 }
 
-/** "È giusta?", "posso fidarmi?", "è sbagliata?" Whoever finds it strange asks for neither. */
+const judged = "(?:sbagliat|errat|giust|corrett|esatt|affidabil|attendibil|fid|torna|quadra)";
+const isJudged = new RegExp(`(?<!\\bnon (?:e |sono |[mtvc]i )?)\\b${judged}`);
+
+/** "È giusta?", "ti torna?", "è sbagliata?" Whoever finds it strange asks for neither. */
 function isRightIn({ plain }: Sentence): boolean | undefined {
-  const [said] =
-    /(?<!\bnon (?:e|sono) )\b(?:sbagliat|errat|giust|corrett|esatt|affidabil|attendibil|fid)/.exec(plain) ?? [];
+  const [said] = isJudged.exec(plain) ?? [];
   return said ? !/^(?:sbagliat|errat)/.test(said) : undefined;
 }
 
@@ -152,7 +157,7 @@ const ofFirst =
   /\bda (?:dove|cosa|che cosa|quale) (?:\w+ )?(?:cominc|iniz|part)\w+|\b(?:cosa|quale) .*\bper prim[ao]\b/;
 
 /** What a check is asked for; after one for doubles, "nel Tralcio ce ne sono?" is asked of doubles. */
-function checkIn({ plain, past }: Sentence, { asked: told, named, listed }: Spoken): Check {
+function checkIn({ plain, past, companies }: Sentence, { asked: told, named, listed }: Spoken): Check {
   const before = told?.is === "section" ? told.check : undefined;
   if (before && ofFirst.test(plain)) return { ...before, isOfFirst: true };
   const isOfSame = ![isOfFigures, isOfTruth, ofAnyFlaw].some((other) => other.test(plain));
@@ -164,8 +169,13 @@ function checkIn({ plain, past }: Sentence, { asked: told, named, listed }: Spok
   }
   if (ofNumbers.test(plain) || (before?.isOfNumbers && isOfSame)) return { isOfNumbers: true };
   // Numbers are left out between two months as well.
-  const isShort = past && monthsOf(past.period).length <= 3 && !/\bnumer/.test(plain);
+  const isShort = past && monthsOf(past.period).length <= 3 && !/\bnumer\w+ (?:\w+ )?fattur/.test(plain);
   if (isShort) return { period: past.period };
+  // "Vedi sbagli in ottobre?" - "e Rossi è pulito?"
+  if (companies.length > 0 && !past && (before?.period ?? before?.isOfAll)) {
+    const { besides: _, isOfFirst: __, ...same } = before!;
+    return same;
+  }
   // "Ci sono errori nei dati?" is asked of all that is looked at in them.
   return besides || /^(?!.*\bdati\b).*\b(?:manca|error[ei])\b/.test(plain) ? { isOfAll: true, ...besides } : {};
 }

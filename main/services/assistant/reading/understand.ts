@@ -61,8 +61,12 @@ const asksAnew = /^(?:quant|qual|chi )\w*(?: \w+){4}/;
 
 function readIn(question: string, spoken: Spoken, known: Known, language: Language): Read {
   const figure = figureDoubted(question);
-  const read = figure && readIn(figure, spoken, known, language);
-  if (read && read.asked.is === "query") {
+  const figureAfter = (before: Spoken) => figure && readIn(figure, before, known, language);
+  const inTalk = figureAfter(spoken);
+  // "Ho una fattura doppia?" - "quindi l'IVA di ottobre è giusta?" After a text it is a figure all the same.
+  const isOfText = inTalk && inTalk.asked.is === "section" && spoken.section;
+  const read = isOfText ? figureAfter({ ...spoken, section: undefined, asked: undefined }) : inTalk;
+  if (figure && read && read.asked.is === "query") {
     const [whole, rest] = [question, figure].map((one) => sentenceOf(one, known, language)) as [Sentence, Sentence];
     return { ...read, asked: asDoubted(read.asked, whole, rest, known) };
   }
