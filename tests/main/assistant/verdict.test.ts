@@ -89,6 +89,73 @@ test.each<[question: string, day: string, query: Partial<Query>, told: RegExp]>(
   expect(plain(text)).toMatch(told);
 });
 
+const ofDuties: Partial<Query> = { only: { kind: ["duty"] }, ask: "whether" };
+const marked = "lipe-q1-alfa-2026-Q1 lipe-q2-alfa-2026-Q2 cu-alfa-2026 iva-annuale-alfa-2026 lipe-q4-alfa-2025-Q4";
+
+// Many firms never mark what they have handed in: then it is neither done nor late. Owners don't see the firm's deadlines.
+test.each<[question: string, day: string, userId: string, done: string, query: Partial<Query>, told: RegExp]>([
+  [
+    "Gli invii sono fatti?",
+    ...(["2026-10-10", "bookkeeper", ""] as const),
+    { ...ofDuties, state: "paid" },
+    /^Non risulta\. Adempimenti: 5 adempimenti\.\n- LIPE 2 trimestre: non segnata come fatta, scadenza 30\/09\/2026/,
+  ],
+  [
+    "Siamo in ritardo con gli invii?",
+    ...(["2026-10-10", "partner", ""] as const),
+    { ...ofDuties, state: "late" },
+    /^Da controllare\. .*: 5 adempimenti\.\n- LIPE 2 trimestre/,
+  ],
+  [
+    "Gli invii sono fatti?",
+    ...(["2026-10-10", "partner", marked] as const),
+    { ...ofDuties, state: "paid" },
+    /^Sì\. .*\nIl prossimo: Dichiarazione Redditi\/IRAP: entro il 02\/11\/2026/,
+  ],
+  [
+    "Siamo in ritardo con gli invii?",
+    ...(["2026-10-10", "partner", marked] as const),
+    { ...ofDuties, state: "late" },
+    /nessun ritardo/,
+  ],
+  [
+    "Resta qualcosa da mandare?",
+    ...(["2026-12-10", "partner", marked] as const),
+    { ...ofDuties, state: "open" },
+    /^Da controllare\. LIPE 4 .*\nNon risultano segnate come fatte: LIPE 3 trimestre \(scadenza 30\/11\/2026\)/,
+  ],
+  [
+    "Cosa c'era da mandare a novembre?",
+    ...(["2026-12-10", "partner", ""] as const),
+    {
+      ...ofDuties,
+      state: "open",
+      ask: "amount",
+      time: { by: "due", periods: [{ from: "2026-11-01", to: "2026-11-30" }] },
+    },
+    /^Adempimenti non segnati come fatti, .*: 3 adempimenti\./,
+  ],
+  // That of the last year isn't meant any more.
+  [
+    "La CU è partita?",
+    ...(["2027-02-10", "partner", ""] as const),
+    { only: { kind: ["cu"] }, ask: "whether", state: "paid" },
+    /^Non ancora\. Certificazione Unica: entro il 16\/03\/2027/,
+  ],
+  [
+    "Siamo in ritardo con gli invii?",
+    ...(["2026-10-10", "manager", ""] as const),
+    { ...ofDuties, state: "late" },
+    /: con il tuo ruolo non vedi questa parte/,
+  ],
+])("%s on %s, asked by %s, done: %s", (_, day, userId, done, query, told) => {
+  const content = done.replace(/\S+/g, "[studio-deadline:$&]");
+  const note = { companyId: "alfa", status: "chiusa", title: "Fatto", createdAt: day, content };
+  const data = { ...firmOn(day), professionalNotes: [note] } as Partial<Snapshot> as Snapshot;
+  const { text } = answerQuery({ rows: ["taxes"], ask: "amount", ...query }, contextOf(data, userId, "alfa"));
+  expect(plain(text)).toMatch(told);
+});
+
 test.each<[asked: RowState, is: RowState, told: string]>([
   ["open", "paid", "Già versato. "],
   ["paid", "open", "Non ancora. "],

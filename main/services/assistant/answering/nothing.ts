@@ -102,7 +102,7 @@ const ofMeant: Instead = (query, { told, rowsOf, context, answer }) => {
 const ofPaidTax: Instead = (query, { told, rowsOf, context }) => {
   const { rows, state, time } = query;
   const isOfNone = rows[0] === "taxes" && state === "open" && time && !told.named.company?.length;
-  const isPaid = (row: Row) => !isNothing(row) && !isForgotten(row);
+  const isPaid = (row: Row) => !isNothing(row) && row.left !== undefined;
   const paid = isOfNone ? run({ ...query, state: "paid" }, rowsOf).rows.filter(isPaid) : [];
   const inAll = paid.length > 1 ? `${formatEuro(sumOf(paid, { state: "paid" }))}: ` : "";
   const text = `Già versato: ${inAll}${linesOf(paid.slice(0, 5), context)}.`;

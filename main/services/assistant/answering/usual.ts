@@ -19,8 +19,7 @@ import {
   type RowKind,
   times,
 } from "../query";
-import { dutyKinds } from "../rows/taxes";
-import { partyNames } from "../writer/labels";
+import { duties, partyNames } from "../writer/labels";
 
 // What a question means without saying it.
 
@@ -108,7 +107,7 @@ function withUsualState({ time: said, ...query }: Query): Query {
   // "In media quanta IVA pago?"
   const isOfMean = ask === "average" && state === "open" && rows.every((one) => one === "taxes");
   // "E il 770?" What is only handed in has no amount, but a day.
-  const isOfDuty = ask === "amount" && !time && isOpen && query.only?.kind?.every((kind) => dutyKinds.has(kind));
+  const isOfDuty = ask === "amount" && !time && isOpen && query.only?.kind?.every((kind) => duties.has(kind));
   return {
     ...query,
     per,
@@ -120,6 +119,18 @@ function withUsualState({ time: said, ...query }: Query): Query {
     // "C'è una sanzione?" is answered by how much it is.
     ...(value === "lateCost" && ask === "whether" && { ask: "amount" }),
   };
+}
+
+/**
+ * "A settembre cosa c'era da mandare?" Of a time that is over that is what nobody has marked as done. "Quando è partita la
+ * LIPE?" Only whether it was is known.
+ */
+function ofDuties(query: Query): Query {
+  const { state, only, time, ask } = query;
+  if (!only?.kind?.every((kind) => duties.has(kind))) return query;
+  const isOver = time?.periods.every(({ to }) => to !== "" && to < todayUtc());
+  if (state === "open" && isOver) return { ...query, state: "late" };
+  return state === "paid" && ask === "when" ? { ...query, ask: "whether" } : query;
 }
 
 /** "Abbiamo la ricevuta dell'F24 di agosto?" A form is called by the month in which it is paid, whatever it is for. */
@@ -248,6 +259,7 @@ export const usually: readonly Usual[] = [
   ofIncomeTax,
   ofEarnings,
   withUsualState,
+  ofDuties,
   ofNotice,
   asPayments,
   ofOneAlone,

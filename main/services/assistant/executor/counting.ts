@@ -1,8 +1,8 @@
-import { latest, monthsAfter, todayUtc } from "../../../../shared/dates";
+import { latest, monthsAfter, monthsFrom, todayUtc } from "../../../../shared/dates";
 import { ascending } from "../../../../shared/lists";
 import { exceeds } from "../../../../shared/money";
 import type { Query, Row } from "../query";
-import { isForgotten } from "./found";
+import { type Found, isUnmarked } from "./found";
 import { isAdvanceOf, isWithin } from "./matching";
 import { lateAmong } from "./worth";
 
@@ -16,7 +16,7 @@ export const isToCome = ({ rows, states }: Row, { first }: Query) =>
 /** "L'F24 di gennaio è pagato?" That of December was paid then; January's VAT fell due later, and is still open. */
 export function lateSince(rows: readonly Row[], { time }: Query): Row[] {
   const until = time?.by === "due" ? latest(time.periods.map(({ to }) => to)) : undefined;
-  const isLate = (row: Row) => row.rows === "taxes" && row.states.includes("late") && !isForgotten(row);
+  const isLate = (row: Row) => row.rows === "taxes" && row.states.includes("late") && row.left !== undefined;
   return until ? rows.filter((row) => isLate(row) && dueDay(row) > until) : [];
 }
 
@@ -69,11 +69,19 @@ export function isAskedApart({ rows, states, isApart, dueDate = "" }: Row, query
   return rows === "taxes" && state === "open" && (time !== undefined || (only?.matter !== undefined && isNear));
 }
 
-/** "La LIPE del secondo trimestre è partita?" */
-export function isAskedDuty({ kind }: Row, { ask, only, time }: Query): boolean {
-  return (
-    kind.includes("duty") && ask === "whether" && time !== undefined && !!only?.kind?.some((one) => kind.includes(one))
-  );
+/**
+ * "La LIPE del secondo trimestre è partita?", "gli invii sono stati fatti?" Without a time it is asked of what was due within
+ * ten months: then the same of the next year is near.
+ */
+export function isAskedDuty({ kind, states, dueDate = "" }: Row, { ask, only, time, state, first }: Query): boolean {
+  if (!kind.includes("duty") || !only?.kind?.some((one) => kind.includes(one))) return false;
+  const isPast = !states.includes("open") && (time !== undefined || dueDate > monthsFrom(todayUtc(), -10));
+  return (isPast && state !== "open") || (ask === "whether" && time !== undefined) || first?.of === "date";
+}
+
+/** "Cosa resta da mandare?" Of what was due before nobody may have said that it is done. */
+export function unmarkedIn({ apart, query }: Pick<Found, "apart" | "query">): Row[] {
+  return apart.filter((row) => isUnmarked(row) && isAskedDuty(row, { ...query, state: "late" }));
 }
 
 /**

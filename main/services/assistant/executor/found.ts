@@ -53,6 +53,11 @@ export function isNothing({ rows, states }: Row): boolean {
   return rows === "taxes" && states.includes("done") && !states.includes("paid");
 }
 
+/** What had to be handed in, and nobody has marked as done. */
+export function isUnmarked({ kind, states }: Row): boolean {
+  return kind.includes("duty") && states.includes("late");
+}
+
 /** A tax of the calendar that is long due, and of which nobody has said anything: it is told only to whoever asks for it. */
 export function isForgotten({ rows, states, left, kind }: Row): boolean {
   return rows === "taxes" && states.includes("late") && left === undefined && !kind.includes("duty");

@@ -1,6 +1,7 @@
 import { todayUtc } from "../../../../shared/dates";
 import { alphabetical, ascending, descending, groupBy } from "../../../../shared/lists";
 import type { Kind, Query, Row } from "../query";
+import { isUnmarked } from "./found";
 import { asksForRest, daysOf, worthOf } from "./worth";
 import { arising } from "./years";
 
@@ -34,7 +35,8 @@ export function nearest(found: Row[], query: Query): Row[] {
   const asksForDay = ask === "when" && !time;
   const { after = 0, count = 1 } = first ?? {};
   // "Fatture da inviare" - "entro quando?" All are told, the most urgent one first.
-  if (ask === "when" && query.state === "unsent") return rows;
+  const isOfDuties = !first && query.only?.kind?.includes("duty");
+  if (ask === "when" && (query.state === "unsent" || isOfDuties)) return rows;
   if (first?.which === "least" && first.of === "date" && !query.per)
     return rows.toSorted(ascending((row) => dayOf(row, query))).slice(after, after + count);
   const today = todayUtc();
@@ -79,9 +81,9 @@ export function ordered(rows: Row[], query: Query): Row[] {
     const isUnknown = ({ rows: of, left }: Row) => (of === "taxes" && left === undefined ? 1 : 0);
     // "Fatture pagate in ritardo" are first of all those that are paid.
     const isUnpaid = ({ states }: Row) => (state === "delayed" && ask !== "whether" && states.includes("open") ? 0 : 1);
-    return rows.toSorted(
-      asksForRest(query) || query.time?.by === "due" ? ascending(isUnknown, day) : descending(isUnpaid, day),
-    );
+    // What nobody has marked for months was done most likely.
+    const isUp = (asksForRest(query) || query.time?.by === "due") && !rows.every(isUnmarked);
+    return rows.toSorted(isUp ? ascending(isUnknown, day) : descending(isUnpaid, day));
   }
   const measure = (row: Row) => (first.of === "days" ? daysOf(row) : worthOf(row, query));
   // A credit note is no small invoice.

@@ -351,8 +351,8 @@ function deadlineRow(deadline: FiscalDeadline, isFar = false): Row {
   const isDone = isFiscalDeadlineClosedStatus(status);
   const isDuty = dutyKinds.has(type);
   const left = isDone ? 0 : amount;
-  // What had only to be handed in is told to whoever asks whether it was: many firms never mark it.
-  const isForgotten = isDuty && dueDate < todayUtc();
+  // What had only to be handed in is told to whoever asks for it: many firms never mark it, so nobody knows that it is open.
+  const isPast = isDuty && dueDate < todayUtc();
   return {
     rows: "taxes",
     id,
@@ -367,8 +367,8 @@ function deadlineRow(deadline: FiscalDeadline, isFar = false): Row {
     net: amount ?? 0,
     total: amount ?? 0,
     left: isDuty ? undefined : left,
-    states: isDone ? ["done", "paid"] : isForgotten ? [] : standing(left, dueDate),
-    isApart: isForgotten || isFar,
+    states: isDone ? ["done", "paid"] : isPast ? ["late"] : standing(left, dueDate),
+    isApart: isPast || isFar,
   };
 }
 
@@ -386,14 +386,19 @@ function dutyRows(deadlines: readonly FiscalDeadline[]): Row[] {
   return deadlines.map((one) => deadlineRow(one, isFar(one)));
 }
 
+/** Each company has some: who sees none doesn't see the firm's deadlines. */
+export function seesDuties({ deadlines }: AiContext): boolean {
+  return deadlines.some(({ type }) => dutyKinds.has(type));
+}
+
 /** Of what the calendar of the next year brings only the day is known. */
 function comingRows(company: Company, context: AiContext): Row[] {
-  const { taxes, deadlines } = context;
-  const seesDuties = deadlines.some(({ type }) => dutyKinds.has(type));
+  const { taxes } = context;
+  const areSeen = seesDuties(context);
   return comingCalendar(company).flatMap((deadline): Row[] => {
     const { applicability, isReminder } = deadline;
     if (applicability === "non_applicabile" || isReminder) return [];
-    if (dutyKinds.has(deadline.type)) return seesDuties ? [deadlineRow(deadline, true)] : [];
+    if (dutyKinds.has(deadline.type)) return areSeen ? [deadlineRow(deadline, true)] : [];
     if (!asksForPayment(deadline) || taxes.length === 0) return [];
     const account = { ...askedTax(company, deadline), companyId: company.id, paid: 0, surcharge: 0, isPaid: false };
     return [{ ...taxRow(account, company, context), isApart: true }];

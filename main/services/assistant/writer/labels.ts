@@ -165,7 +165,9 @@ function boundsOf({ atLeast = {}, atMost = {} }: Query): string[] {
 /** "Fatture da inviare allo SDI", "da pagare ai fornitori", "quanto ho fatturato": that they are invoices is said already. */
 function kindsBeside(said: string, kinds: readonly Kind[] = []): string[] {
   const names = kinds.flatMap((kind) => kindNames[kind] ?? []);
-  return names.filter((name) => !said.includes(name) && (name !== kindNames.invoice || !/fattur|fornitor/i.test(said)));
+  return names.filter(
+    (name) => !said.toLowerCase().includes(name) && (name !== kindNames.invoice || !/fattur|fornitor/i.test(said)),
+  );
 }
 
 /** Of a register that has both customers and suppliers, whichever is meant. */
@@ -180,7 +182,8 @@ function subjectOf(rows: RowKind, query: Query): string {
   if (side) return side[0]!.toUpperCase() + side.slice(1);
   const subject = subjects[rows];
   const isDuty = rows === "taxes" && only?.kind?.length && only.kind.every((kind) => duties.has(kind));
-  const said = isDuty ? "Adempimenti" : (state && subject[state]) || subject.all;
+  const ofDuties = state === "late" ? "Adempimenti non segnati come fatti" : "Adempimenti";
+  const said = isDuty ? ofDuties : (state && subject[state]) || subject.all;
   const known = (only?.kind ?? []).filter((kind) => sources[rows].kinds.includes(kind));
   const kinds = kindsBeside(said, [...new Set(known)]);
   if (value === "credit") return "Credito IVA";

@@ -3,6 +3,7 @@ import { formatEuro } from "../../../../shared/format";
 import type { AiContext } from "../context";
 import { type Found, isForgotten } from "../executor/found";
 import { type Kind, times } from "../query";
+import { seesDuties } from "../rows/taxes";
 import { isOfMoney } from "./figures";
 import { duties } from "./labels";
 import { rowLine } from "./rows";
@@ -13,8 +14,13 @@ import { nextTo, yesOrNo } from "./verdict";
 
 const unfollowed: ReadonlySet<Kind> = new Set(["tributi_locali", "inps", "inail", "irpef", "ires", "irap"]);
 
+export const closedText = "con il tuo ruolo non vedi questa parte. Chiedi a chi tiene la contabilità o allo studio.";
+
 export function nothing(found: Found, read: string, context: AiContext): string[] {
   const { query, holds, nearest } = found;
+  // "Le dichiarazioni sono partite?"
+  if (query.only?.kind?.some((kind) => duties.has(kind)) && query.rows.join() === "taxes" && !seesDuties(context))
+    return [`${read}: ${closedText}`];
   // Of a tax that nobody follows here "0,00" would say that there is nothing to pay.
   const isAhead = query.rows.includes("taxes") && query.time?.periods.every(({ from }) => from > todayUtc());
   const isFollowed =

@@ -2,6 +2,7 @@ import { formatEuro } from "../../../../shared/format";
 import { descending, groupBy } from "../../../../shared/lists";
 import { agree, exceeds } from "../../../../shared/money";
 import type { AiContext } from "../context";
+import { unmarkedIn } from "../executor/counting";
 import { type Found, isForgotten } from "../executor/found";
 import { isOfThoseAway, longAway } from "../executor/groups";
 import { sumOf } from "../executor/worth";
@@ -95,16 +96,25 @@ const lateContributions: Remark = ({ query, rows }) =>
 const withoutAmount: Remark = ({ apart }, context) => unknownText(apart, context);
 
 export function unknownText(apart: readonly Row[], context: AiContext): string | false {
-  const newest = apart.filter(isForgotten).toSorted(descending(({ dueDate = "" }) => dueDate));
+  return newestOf(apart.filter(isForgotten), "versata, importo non noto", "versate, importo non noto", context);
+}
+
+/** "Cosa resta da mandare?" */
+const unmarked: Remark = (found, context) =>
+  found.query.state === "open" &&
+  found.query.ask !== "when" &&
+  newestOf(unmarkedIn(found), "segnata come fatta", "segnate come fatte", context);
+
+/** What isn't known to be done. */
+function newestOf(rows: readonly Row[], one: string, many: string, context: AiContext): string | false {
+  const newest = rows.toSorted(descending(({ dueDate = "" }) => dueDate));
   const unknown = [...new Map(newest.map((row) => [`${row.companyId} ${datedTitle(row)}`, row])).values()];
   const more = unknown.length > 4 ? " e altri" : "";
   const owners = [...groupBy(unknown.slice(0, 4), ({ companyId }) => companyId)].map(
-    ([id, rows]) => `${context.companyCount > 1 ? `${companyName(id, context)}, ` : ""}${listed(rows.map(datedTitle))}`,
+    ([id, own]) => `${context.companyCount > 1 ? `${companyName(id, context)}, ` : ""}${listed(own.map(datedTitle))}`,
   );
-  return (
-    unknown.length > 0 &&
-    `Non ${unknown.length > 1 ? "risultano versate" : "risulta versata"}, importo non noto: ${owners.join("; ")}${more}.`
-  );
+  const said = unknown.length > 1 ? `risultano ${many}` : `risulta ${one}`;
+  return unknown.length > 0 && `Non ${said}: ${owners.join("; ")}${more}.`;
 }
 
 const unissued: Remark = (found, context) => {
@@ -138,6 +148,7 @@ const allRemarks: readonly Remark[] = [
   waysOfAdvance,
   lateContributions,
   withoutAmount,
+  unmarked,
   unissued,
   closedToRole,
 ];

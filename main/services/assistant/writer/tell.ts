@@ -8,7 +8,7 @@ import { actionsOf } from "./actions";
 import { bodyOf } from "./body";
 import { isOfMoney, isUnknown } from "./figures";
 import { whatWasRead } from "./labels";
-import { nothing } from "./nothing";
+import { closedText, nothing } from "./nothing";
 import { registerLines } from "./registers";
 import { overdue, remarks } from "./remarks";
 import { rowLine } from "./rows";
@@ -35,7 +35,7 @@ export function tell(found: Found, context: AiContext): Told {
   const isOfDays = query.per && times.has(query.per) && isByDueDay(query) && !query.time;
   const read = `${whatWasRead(ofOwnPeriod(query, rows), context)}${isOfDays ? ", per scadenza" : ""}`;
   if (closed.length === query.rows.length) {
-    const text = `${read}: con il tuo ruolo non vedi questa parte. Chiedi a chi tiene la contabilità o allo studio.`;
+    const text = `${read}: ${closedText}`;
     return { text, named: {}, actions: [], isEmpty: true };
   }
   const hasNone = rows.length === 0 && !before?.whole.rows.length;

@@ -2,7 +2,8 @@ import { addDaysIso, todayUtc } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
-import { type Found, isForgotten, isNothing } from "../executor/found";
+import { unmarkedIn } from "../executor/counting";
+import { type Found, isForgotten, isNothing, isUnmarked } from "../executor/found";
 import { daysOf, sumOf } from "../executor/worth";
 import type { Query, Row, RowKind, RowState } from "../query";
 import { formatIsoDate } from "../text";
@@ -47,6 +48,8 @@ const ofDelay: Opening = (found) => {
   const { rows, apart, holds, wasInTime } = found;
   const isOfTime = asksFor(found, "inTime");
   if (!isOfTime && !asksForDelay(found.query)) return undefined;
+  // Nobody knows whether it was done in time.
+  if (rows.some(isUnmarked)) return "Da controllare. ";
   if (wasInTime && !holds) return "Finora sempre in tempo, ora no. ";
   if (rows.length > 0 && rows.every(isForgotten))
     return rows.length > 1 ? "Non risultano versate. " : "Non risulta versata. ";
@@ -80,7 +83,7 @@ const ofPaidTaxes: Opening = (found) => {
   if (!asksFor(found, "paid") || query.ask !== "whether" || rows.length === 0) return undefined;
   if (!rows.every((row) => row.rows === "taxes")) return undefined;
   // Of what had only to be handed in nobody may have said so.
-  if (rows.some(({ kind, states }) => kind.includes("duty") && states.length === 0)) return "Non risulta. ";
+  if (rows.some(isUnmarked)) return "Non risulta. ";
   const open = rows.filter(isOpen);
   const known = open.filter((row) => !isForgotten(row));
   if (open.length > known.length && !known.some(isLateNow)) return "Non risulta. ";
@@ -114,7 +117,7 @@ const ofWhatIsOpen: Opening = (found) => {
   const soon = addDaysIso(todayUtc(), 31);
   const isFar =
     !query.time && rows.length > 0 && rows.every((row) => row.rows === "taxes" && (row.dueDate ?? "") > soon);
-  if (isFar) return "Adesso niente. ";
+  if (isFar) return unmarkedIn(found).length > 0 ? "Da controllare. " : "Adesso niente. ";
   if (rows.length > 0 && rows.every(isOfRunningTime))
     return sumOf(rows, query) > 0 ? "Non ancora, il periodo non è finito. " : "Finora niente. ";
   if (rows.some(isOpen)) return isDuty ? toDo.work![0] : some;
