@@ -1621,6 +1621,12 @@ test.each<[string[], Exchange["named"], Known, object]>([
     { ...sold, ask: "whether", only: ofKennel, time: october },
   ],
   [
+    ["quanto ho speso a ottobre?", "quella della scuderia c'è?", "e l'affitto l'hai contato?"],
+    undefined,
+    owner,
+    { ...spent, ask: "whether", only: { matter: rent }, time: october },
+  ],
+  [
     ["l'IVA di ottobre", "c'è dentro anche il canile?"],
     { period: ["2026-10-01", "2026-10-31"] },
     owner,

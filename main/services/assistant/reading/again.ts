@@ -59,7 +59,7 @@ export function oneBefore(query: Query, { plain }: Sentence, { query: before, na
 }
 
 const small =
-  /^(?:e|ed|ma|poi|cui|invece|anche|solo|vero|allora|quindi|a|ad|al|all|da|dal|dall|di|del|dell|(?:a|da|de|co)(?:i|gli|lle)|in|nel|nell|per|il|lo|la|le|gli|i|l|quell\w+|quest\w*)$/;
+  /^(?:e|ed|ma|poi|cui|invece|anche|solo|vero|allora|quindi|a|ad|al|da|dal|di|del|(?:a|da|de|ne)ll[oa]?|(?:a|da|de|co)(?:i|gli|lle)|in|nel|per|il|lo|la|le|gli|i|l|quell\w+|quest\w*)$/;
 
 /** "E nel 2025?", "e Bianchi?" Who names nothing but another time or somebody else asks the same again. */
 export function askedAgain(sentence: Sentence, found: Query, spoken: Spoken): Query | undefined {

@@ -4,12 +4,19 @@ import { ownWords } from "./again";
 import { isYear } from "./periods";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
+import { thingsIn } from "./things";
 import { isOver } from "./times";
 import { periodsOf, some, traded } from "./values";
 
 // A few words that name nothing themselves ask for another side of what was told just before, whatever that was.
 
-type Rule = (said: string, last: Query, spoken: Spoken, sentence: Sentence) => Query | undefined;
+type Rule = (
+  said: string,
+  last: Query,
+  spoken: Spoken,
+  sentence: Sentence,
+  things: readonly string[][],
+) => Query | undefined;
 
 const isLeft =
   /^(?:(?:dopo|poi|alla fine|in banca|sul conto) )*(?:quanto|cosa|che) (?:mi|ci|gli|le) (?:rest|riman|rimarr|avanz)\w+(?: (?:dopo|poi|alla fine|sul conto|in banca|in cassa|in mano|in tasca))*$/;
@@ -99,24 +106,38 @@ const isAdded =
 const besideAdded =
   /^(?:sei|sicur[oa]|che|c[ei]|l[oi]|tu|no|non|si|o|gia|pure|tra|fra|hai|avete|sono|conto|fattur[ae])$/;
 
-/** "Quanto ho fatturato a maggio?" - "Rossi l'hai contato?" is asked of what that figure is made of, VAT of its invoices. */
-const addedThere: Rule = (_, { rows, state, ask, only, time }, { named }, sentence) => {
+/**
+ * "Quanto ho speso a maggio?" - "Rossi l'hai contato?", "c'è dentro l'affitto?" is asked of what that figure is made of, VAT
+ * of its invoices.
+ */
+const addedThere: Rule = (_, { rows, state, ask, only, time }, { named }, sentence, things) => {
+  const [thing = []] = thingsIn(sentence, things);
+  const ofThing = thing[0]?.split(" ") ?? [];
   const [party, company] = [sentence.parties.flat(), sentence.companies].map((all) => some(all.map(({ id }) => id)));
   // "Quanto mi deve Bianchi?" Nobody else is in that.
   const isOfOther = ask !== "whether" && ((party && only?.party) ?? (company && only?.company));
-  const said = ownWords(sentence).filter((word) => !besideAdded.test(word));
-  if (!(party ?? company) || isOfOther || said.length === 0 || !said.every((word) => isAdded.test(word)))
+  const said = ownWords(sentence).filter((word) => !besideAdded.test(word) && !ofThing.includes(word));
+  const matter = some(thing);
+  if (!(party ?? company ?? matter) || isOfOther || said.length === 0 || !said.every((word) => isAdded.test(word)))
     return undefined;
   const [from, to] = named.period ?? [];
   const ofVat = rows.join() === "taxes" && only?.kind?.includes("iva") && from && to;
-  const isOfBoth = party && (ofVat || rows.join() === "result");
-  if (party && !isOfBoth && !rows.every((one) => traded.has(one))) return undefined;
+  const isOfBoth = (party ?? matter) && (ofVat || rows.join() === "result");
+  if ((party ?? matter) && !isOfBoth && !rows.every((one) => traded.has(one))) return undefined;
   const when = isOfBoth && ofVat ? { periods: [{ from, to }], by: "own" as const } : time;
   return {
     rows: isOfBoth ? ["sales", "purchases"] : rows,
     ...(state && !isOfBoth && { state }),
     ask: "whether",
-    only: { ...only, ...(party && { party }), ...(company && { company }), ...(isOfBoth && { kind: undefined }) },
+    only: {
+      ...only,
+      // "E l'affitto l'hai contato?" Whoever was asked about before isn't meant any more.
+      ...(ask === "whether" && { party: undefined, matter: undefined }),
+      ...(party && { party }),
+      ...(company && { company }),
+      ...(matter && { matter }),
+      ...(isOfBoth && { kind: undefined }),
+    },
     ...(when && { time: when }),
   };
 };
@@ -134,14 +155,14 @@ const rules: readonly Rule[] = [
 ];
 
 /** What is asked for, where the words alone don't say it and what was told does. */
-export function anotherSide(sentence: Sentence, spoken: Spoken): Query | undefined {
+export function anotherSide(sentence: Sentence, spoken: Spoken, things: readonly string[][]): Query | undefined {
   const { query, section } = spoken;
   if (!query || section) return undefined;
   const said = sentence.plain
     .replace(/^(?:(?:e|ed|ma|ok|quindi|allora|dunque|poi|invece) )+/, "")
     .replace(/ (?:invece|vero|allora|no|giusto)$/, "");
   for (const rule of rules) {
-    const asked = rule(said, query, spoken, sentence);
+    const asked = rule(said, query, spoken, sentence, things);
     if (asked) return asked;
   }
   return undefined;

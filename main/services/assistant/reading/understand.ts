@@ -115,7 +115,7 @@ function readWhole(question: string, spoken: Spoken, known: Known, language: Lan
   const text = sentence.words.join(" ");
   const chosen = offerChosen(plain, spoken);
   if (chosen) return { asked: chosen, text: spoken.text };
-  const other = anotherSide(sentence, spoken);
+  const other = anotherSide(sentence, spoken, language.lexicon.things);
   if (other) return { asked: { is: "query", query: other }, text };
   const guesses = guessed(sentence, spoken, known, language);
   const asked = askedBy(sentence, guesses, spoken, known, language);
