@@ -15,7 +15,7 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /^(?:sales\+)?purchases\//,
   ],
   // "Quanto devo?"
-  [/\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi|soldi|qualcosa))*$/, /^(?!sales|collections)/],
+  [/\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi|soldi|qualcosa|in|tutto|totale))*$/, /^(?!sales|collections)/],
   // "Il dentista è in ritardo con qualcosa?", "Tosi è in regola coi pagamenti?" A client of the firm owes both.
   [
     /\bxazienda (?:e|sta|risulta) (?:in (?:ritardo|arretrato|regola)|indietro) (?:con qual(?:cosa|che cosa)|co(?:n )?i pagamenti)$/,
