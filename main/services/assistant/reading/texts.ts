@@ -15,6 +15,8 @@ import { plainText } from "./words";
 
 /** How sure all of it must be for nothing else to be told with it. Below that one in three is something else. */
 export const sure = 0.8;
+/** "E se era troppo basso?" What goes on in a few words may lead to many texts. */
+const sureGoingOn = 0.95;
 
 /** The same questions are looked at again and again. */
 const allPlain = remembered((questions: readonly string[]) => new Set(questions.map(plainText)));
@@ -39,6 +41,7 @@ export function textBy(
   const sureness = written ? 1 : first.sureness * guesses.rows[0]!.sureness;
   const ofTaxes = choicesFor(guesses, { label: "taxes/open/-", sureness }, values, sentence, spoken);
   const amounts = amountsIn(sentence);
+  const isGoingOn = spoken.query !== undefined || spoken.section !== undefined;
   const before = first.isAgain && spoken.asked?.is === "section" ? spoken.asked : undefined;
   return {
     is: "section",
@@ -52,7 +55,7 @@ export function textBy(
     isOrder: isOrder(sentence),
     spokenOf: spoken.text || undefined,
     isAgain: first.isAgain || undefined,
-    ...(sureness < sure && { doubt: () => [{ is: "section", section: second.label }] }),
+    ...(sureness < (isGoingOn ? sureGoingOn : sure) && { doubt: () => [{ is: "section", section: second.label }] }),
     ...(sureness < 0.5 && { isGuess: true }),
   };
 }
