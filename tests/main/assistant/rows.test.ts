@@ -307,6 +307,30 @@ test("what was withheld from several is owed in one, of one of them it is his pa
   expect(told(["geometra"], paidOf("09"))).toMatch(/^Nel periodo .*: nulla\./);
 });
 
+test("a form may name the month in which it was withheld, and not the one in which that is due", () => {
+  const firm = firmOn("2026-06-20");
+  const { accountingMovementId } = soldByAlfa(firm);
+  const fee = invoice({
+    ...{ id: "fee", cycle: "passiva", customerId: "notaio", supplierName: "notaio", issueDate: "2026-04-10" },
+    ...{ imponibile: 1000, imposta: 0, totale: 1000, amountDue: 800, accountingMovementId },
+    withholding: { type: "RT01", taxableAmount: 1000, rate: 20, amount: 200, paymentReason: "A" },
+  });
+  const companies = firm.companies.map((one) => ({ ...one, hasEmployees: false }));
+  const paidOn = { date: "2026-06-16", paidAt: "2026-06-16", paymentStatus: "pagato" } as const;
+  const withheld = form("withheld", { ...paidOn, total: 200, rows: [f24Row("ritenute 2026-05", 200)] });
+  const archive = keeping({ ...firm, companies, invoices: [fee], cashLedgerDocuments: [withheld] });
+  archive.change(settleInvoice, { invoiceId: "fee", date: "2026-05-04", amount: 800, accountCode: "100.001" }, partner);
+  const query: Query = {
+    rows: ["taxes"],
+    state: "paid",
+    ask: "whether",
+    only: { kind: ["ritenute"], party: ["notaio"] },
+  };
+  expect(answerQuery(query, contextOf(archive.data, "partner", "alfa")).text.replaceAll("\u00a0", " ")).toMatch(
+    /^Sì\. .*trattenute in maggio 2026.* 200,00 € il 16\/06\/2026, entro la scadenza/,
+  );
+});
+
 test("a form is called by the month in which it is paid", () => {
   const paidOn = { date: "2026-05-14", dueDate: "2026-05-18", paidAt: "2026-05-14", paymentStatus: "pagato" } as const;
   const vat = form("vat", { ...paidOn, total: 132, rows: [f24Row("iva 2026-04", 132)] });

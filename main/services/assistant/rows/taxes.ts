@@ -26,7 +26,7 @@ import {
 } from "../../../../shared/vat";
 import { recordsById } from "../../../storage/remember";
 import { askedTax } from "../../taxes/asked-taxes";
-import { asksForPayment, comingCalendar } from "../../taxes/fiscal-calendar";
+import { asksForPayment, comingCalendar, withholdingsDue } from "../../taxes/fiscal-calendar";
 import { daysOfParts, partSaid } from "../../taxes/instalments";
 import { vatSoFar } from "../../taxes/periods";
 import { paidWithLast } from "../../taxes/small-amounts";
@@ -260,7 +260,20 @@ const withheldIn = remembered((context: AiContext) =>
   ),
 );
 
-function taxRow(account: TaxAccount, company: Company, context: AiContext): Row {
+/** Some forms name the month in which it was withheld, and not the one after, in which it is due. */
+function asDue(account: TaxAccount, company: Company, context: AiContext): TaxAccount {
+  const { companyId, tax, period, paid, wages } = account;
+  const feesOf = (month: string) => withheldIn(context).get(`${companyId} ${month}`) ?? [];
+  const isPaid = tax === "ritenute" && !wages && paid > 0;
+  if (!isPaid || feesOf(monthsAfter(period, -1)).length > 0) return account;
+  if (sumMoney(feesOf(period), ({ withheld = 0 }) => withheld) !== paid) return account;
+  const next = monthsAfter(period, 1);
+  const { title, dueDate } = withholdingsDue(company, next);
+  return { ...account, period: next, title, dueDate };
+}
+
+function taxRow(asked: TaxAccount, company: Company, context: AiContext): Row {
+  const account = asDue(asked, company, context);
   const { companyId, deadlineId, deadlineType, tax, taxType, period, title, dueDate, firstDueDate } = account;
   const { owed = 0, left, paid, paidOn, isMinimum } = account;
   // People call them by the month in which they were withheld, the calendar by the one in which they are due.
@@ -269,7 +282,7 @@ function taxRow(account: TaxAccount, company: Company, context: AiContext): Row 
   const isOfFlatRate = taxType === "imposte_dirette" && isFlatRate(company, dueDate);
   const name = isOfFlatRate ? title.replace(/^IRPEF\b/, "Imposta sostitutiva") : title;
   const isDoubtful = deadlineType === "inail" && company.hasEmployees === false && left === undefined;
-  const fees = (isWithheld && withheldIn(context).get(`${companyId} ${month}`)) || [];
+  const fees = (isWithheld && owed > 0 && withheldIn(context).get(`${companyId} ${month}`)) || [];
   const row: Row = {
     rows: "taxes",
     id: deadlineId,
