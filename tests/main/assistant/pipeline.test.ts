@@ -234,6 +234,8 @@ test.each([
   ["controlla se ho pagato due volte la bolletta", false],
   ["gli altri clienti hanno doppioni?", true],
   ["altre doppie ne vedi?", true],
+  ["ci sono spese doppie?", true],
+  ["e dalle camere doppie?", false],
   ["ho una fattura doppia di Rossi", false],
   ["quella di Rossi di maggio l'avete messa due volte?", true],
   ["ho mandato due volte la stessa fattura a Rossi?", false],

@@ -27,8 +27,9 @@ const rightOrNot =
 const ofRemedy =
   "(?!.*\\b(?:come|puo|si fa|faccio|succede|grave|levo|(?:poss|problem|tol[gt]|togl|elimin|ritir)\\w+)\\b)";
 const twice = "(?:(?<!\\bin )due volte|duplicat[aeio]|(?:due|fatture) uguali|doppi(?:a|e|one|oni))";
-const bills =
-  "(?:fattur|bollett|parcell|stess|caric|registr|inser|mess[aeio]\\b|contat|quell|doppion|doppie|(?:e|sono) doppi)";
+/** "Ce ne sono doppie?", "spese doppie", but not "camere doppie" */
+const doubled = "(?<!\\b(?!(?:spes|uscit|not|altr|anch)e |voci )\\w{4,}[ei] )doppie";
+const bills = `(?:fattur|bollett|parcell|stess|caric|registr|inser|mess[aeio]\\b|contat|quell|doppion|${doubled}|(?:e|sono) doppi)`;
 const looking =
   /\b(?:controll|verific|guard|altr|(?:ved[io]|trov[io]|ci sono|non e che|paura)\b|(?:c e|ha|hanno|risultano) (?:\w+ )?doppi(?:one|oni|e)\b)/;
 /** Neither "ho pagato due volte la bolletta?" nor "ho mandato due volte la stessa fattura?" */
