@@ -102,6 +102,7 @@ const closureOfFarm: Query = {
   ask: "amount",
   only: { company: ["farm"], kind: ["closure"] },
 };
+const allOwed: Query = { rows: ["sales", "purchases", "taxes"], ask: "amount" };
 const [ofStable, ofKennel, ofLab, ofFarrier, ofSurveyor] = ["stable", "kennel", "lab", "farrier", "surveyor"].map(
   (id) => ({ party: [id] }),
 );
@@ -447,6 +448,7 @@ describe("a question by itself", () => {
     ["il mese più brutto?", { ...sold, per: "month", first: least }],
     ["qual è il mio cliente migliore?", { ...sold, per: "party", first: most }],
     ["il mese più fiacco?", { ...sold, per: "month", first: least }],
+    ["il mese più fiacco per gli scontrini?", { ...sold, per: "month", first: least, only: { kind: ["receipt"] } }],
     [
       "chi ci mette di più a pagare?",
       { ...received, value: "days", per: "party", first: { which: "most", of: "days" } },
@@ -1174,6 +1176,7 @@ test.each<[string[], Query]>([
   [["il canile ha pagato?", "quanto ho in banca?"], { rows: ["money"], ask: "amount" }],
   [["quanta iva devo?", "quanto devo in tutto?"], { ...owing, rows: due }],
   [["quanto devo in tutto?", "e quanto devo avere?"], owed],
+  [["quanta iva devo?", "quindi non c'è niente di scaduto?"], { ...allOwed, state: "late", ask: "whether" }],
   [["quanto ho fatturato l'anno scorso?", "quanto ho incassato a ottobre?"], { ...received, time: october }],
   [["quanto mi deve la scuderia?", "quanto ho fatturato a ottobre?"], { ...sold, time: october }],
   [
@@ -2224,6 +2227,7 @@ test.each([
   [["quanto ho fatturato al 10%?"], ["al 10%"]],
   [["quanto ho venduto a settembre?", "e col pos?"], ["col pos"]],
   [["quanto ho fatto quest'anno col fotovoltaico?"], ["fotovoltaico"]],
+  [["quanto ho venduto al banco?"], ["al banco"]],
   [
     ["quanto ho venduto a settembre?", "e ai turisti di passaggio?"],
     ["passaggio", "turisti"],

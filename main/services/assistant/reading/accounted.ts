@@ -114,6 +114,15 @@ function eitherIn({ words, said }: Sentence, { only = {}, against }: Query): str
   return !isTold && either.test(asked) ? /(?<=di pi[uù]'? ).+?(?=[?!.\s]*$)/i.exec(said)?.[0] : undefined;
 }
 
+/** "Al banco", "in negozio": where something was sold no row says, unless it is told by its receipts. */
+const place =
+  /\b(?:(?:al|dal|sul) (?:banco|bancone|sito)|(?:in|dal|col) negozio|ai tavoli|al tavolo|da asporto|a domicilio)\b/gi;
+
+function placesIn({ said }: Sentence, { rows, only }: Query): string[] {
+  const isSold = rows.every((kind) => kind === "sales" || kind === "collections");
+  return isSold && !only?.kind?.includes("receipt") ? (said.match(place) ?? []) : [];
+}
+
 /** In a long story much is named that nothing is asked about. */
 const story = 14;
 
@@ -145,7 +154,9 @@ export function untoldIn(sentence: Sentence, query: Query, known: Known, languag
   const [counted, thing = ""] = pieces.exec(plain) ?? [];
   const isGoods = (word: string) => sold.has(word) || bought.has(word) || things.some((names) => names.includes(word));
   const isCounted = counted && words.includes(thing) && used.includes(thing) && isGoods(thing);
-  const untold = [...new Set([...named, ...people, ...(isCounted ? [counted] : [])])];
+  const places = placesIn(sentence, query);
+  const others = [...named, ...people, ...(isCounted ? [counted] : [])];
+  const untold = [...new Set([...places, ...others.filter((word) => !places.join(" ").includes(word))])];
   return untold.filter((word) => !isOnlyMentioned(word, untold, sentence, known, language));
 }
 

@@ -1,7 +1,9 @@
 import { todayUtc } from "../../../../shared/dates";
 import type { Query } from "../query";
 import type { Sentence } from "./sentence";
+import type { Spoken } from "./spoken";
 import { except } from "./things";
+import { some } from "./values";
 
 // "Con gli arretrati quanto fa?", "senza contare lo scaduto?" Whether what fell due before counts is said by the words.
 
@@ -17,6 +19,24 @@ const withoutThem = new RegExp(`${except}(?:quelli )?${arrears}\\b|\\b${arrears}
 /** What a question says besides. */
 export function withoutArrears(words: string): string {
   return words.replace(withoutThem, "").replace(withThem, "");
+}
+
+const nothingLate =
+  /^(?:(?:e|ma|quindi|allora|il|la|da|con|per|lui|lei|loro|xazienda) )*(?:non )?(?:(?:c e|ho|ha|abbiamo|hanno|risulta) )?(?:niente|nulla)(?: altro)? di (?:scaduto|arretrato)(?: (?:vero|giusto|allora|quindi))*$/;
+
+/**
+ * "L'IVA è indietro?" - "quindi non c'è niente di scaduto?" Nothing is nothing at all, to pay or to collect. Of a customer it
+ * is what he owes.
+ */
+export function nothingLateIn({ words, companies }: Sentence, spoken: Spoken, isOfFirm: boolean): Query | undefined {
+  const company = some(companies.map(({ id }) => id)) ?? spoken.company;
+  if (!nothingLate.test(words.join(" ")) || spoken.party || (isOfFirm && !company)) return undefined;
+  return {
+    rows: ["sales", "purchases", "taxes"],
+    state: "late",
+    ask: "whether",
+    ...(company && { only: { company } }),
+  };
 }
 
 const ofDelay = /\b(?:sanzion|mult|mora|interess|ravved)\w*/;

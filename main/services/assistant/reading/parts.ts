@@ -59,6 +59,18 @@ const asksMore: [said: RegExp, not: RegExp, ask: string][] = [
   [/\ba che rata\b|\bcome (?:l[aie]? )?(?:ho|ha|abbiamo|hanno) \w+t[oaie]\b/, /^whether$/, "amount"],
 ];
 
+const takings = "(?:scontrini?|corrispettiv[oi])";
+const billed = "(?:(?:di|per|con|su|in) (?:le )?|(?:del|col|sul|dal)le )fatture\\b(?! di)";
+const withoutTakings = new RegExp(`${except}${takings}\\b`);
+
+/** "Il mese più fiacco per gli scontrini", "quanto ho incassato con le fatture?" Either is told apart by its kind. */
+function soldBy({ plain }: Sentence, { label }: Guess): Guess[] | undefined {
+  const isOf = (said: string) => new RegExp(`\\b${said}`).test(plain);
+  const [areTakings, areBilled] = [isOf(takings), isOf(billed)];
+  if (!/^(?:sales|collections)\/-\/-$/.test(label) || areTakings === areBilled) return undefined;
+  return [{ label: areBilled || withoutTakings.test(plain) ? "invoice" : "receipt", sureness: 1 }];
+}
+
 /** What may be meant where these rows are: values that aren't there can't be. */
 export function choicesFor(
   guesses: Guesses,
@@ -108,7 +120,7 @@ export function choicesFor(
     ask: among("ask").map((one) => (less?.test(one.label) ? { ...one, label: more } : one)),
     per: isOfMonths ? [{ label: "month", sureness: 1 }] : among("per"),
     first: among("first").filter(({ label }) => !isOfOtherWay(label)),
-    kind: among("kind").filter(({ label }) => label !== "invoice" || !isOfAllBills),
+    kind: soldBy(sentence, what) ?? among("kind").filter(({ label }) => label !== "invoice" || !isOfAllBills),
     party: named("party"),
     company: named("company"),
     document: named("document"),

@@ -2,7 +2,7 @@ import { todayUtc } from "../../../../shared/dates";
 import { ever, otherSide, type Period, type Query } from "../query";
 import { asksForFigures, strangersIn, unreadIn, untoldIn, waysIn, withThing } from "./accounted";
 import { askedAgain, isOfTrade, ofAll, ofAnybody, oneBefore, ownWords } from "./again";
-import { countingArrears } from "./arrears";
+import { countingArrears, nothingLateIn } from "./arrears";
 import { type Asked, type AskedQuery, type Exchange, offersOf } from "./asked";
 import { isMoving } from "./due";
 import { featuresOf, labelsBefore, rowsOf } from "./features";
@@ -115,7 +115,8 @@ function readWhole(question: string, spoken: Spoken, known: Known, language: Lan
   const text = sentence.words.join(" ");
   const chosen = offerChosen(plain, spoken);
   if (chosen) return { asked: chosen, text: spoken.text };
-  const other = anotherSide(sentence, spoken, language.lexicon.things);
+  const other =
+    nothingLateIn(sentence, spoken, isFirm(known)) ?? anotherSide(sentence, spoken, language.lexicon.things);
   if (other) return { asked: { is: "query", query: other }, text };
   const guesses = guessed(sentence, spoken, known, language);
   const asked = askedBy(sentence, guesses, spoken, known, language);
@@ -223,7 +224,13 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   // "Guadagno di più coi tablet o coi router?" What earns most of all is neither.
   const isOfEither = meant.per === "account" || untold.some((said) => / o /.test(said));
   const isOfOther = untold.length > 0 && isOfEither && meant.first !== undefined;
-  const query = isOfOther ? { ...meant, per: undefined, first: undefined } : meant;
+  // "In negozio rispetto al sito?" isn't asked of last year.
+  const isHeld = untold.length > 0 && !sentence.past?.comparedWith && meant.against && "time" in meant.against;
+  const query = {
+    ...meant,
+    ...(isOfOther && { per: undefined, first: undefined }),
+    ...(isHeld && { against: undefined }),
+  };
   const { unread: unknown, before } = unreadIn(sentence, query, language);
   // "Quante salsicce abbiamo venduto?" What one sells needs no list to know it.
   const isSold = query.rows.every((kind) => ["sales", "collections", "result"].includes(kind)) && !query.state;

@@ -103,11 +103,14 @@ const ofIncome = new Set<RowKind>(["sales", "collections", "money"]);
 /** Rows of several kinds: each by itself, and all together where that is an amount. */
 export function figureText(rows: readonly Row[], query: Query): string {
   const kinds = query.rows.filter((kind) => rows.some((row) => row.rows === kind));
-  if (kinds.length < 2) return figureOf(rows, query);
+  // "C'è niente di scaduto?" That it is to be collected has to be said.
+  const isToCollect = kinds.join() === "sales" && query.rows.length > 1 && asksForRest(query);
+  if (kinds.length < 2 && !isToCollect) return figureOf(rows, query);
   const parts = kinds.map((kind) => {
     const own = rows.filter((row) => row.rows === kind);
     return `${partNames[kind]?.[asksForRest(query) ? 0 : 1] ?? kind} ${figureOf(own, { ...query, rows: [kind] })}`;
   });
+  if (isToCollect) return parts[0]!;
   const isSum = new Set(kinds.map((kind) => ofIncome.has(kind))).size === 1;
   // "Quanto mi resta in banca dopo le tasse?"
   const [owned, owed] = [rows.filter((row) => ofIncome.has(row.rows)), rows.filter((row) => !ofIncome.has(row.rows))];

@@ -239,9 +239,11 @@ export function whatWasRead(query: Query, context: AiContext): string {
   const said = query.rows.map(
     (one, place) => `${place === 0 ? "" : isOff(one) ? " - " : " + "}${subjectOf(one, query)}`,
   );
+  const isAllLate = query.state === "late" && query.rows.join() === "sales,purchases,taxes";
   const { party = [], company = [] } = query.only ?? {};
   const places = [...party, ...company].filter(isPlace);
-  return [[said.join(""), ...places].join(" "), ...conditionsOf(query, context)].join(", ");
+  const subject = isAllLate ? "Già scaduto" : said.join("");
+  return [[subject, ...places].join(" "), ...conditionsOf(query, context)].join(", ");
 }
 
 const questions: Record<RowKind, Subject> = {
