@@ -1,4 +1,4 @@
-import type { TaxAccount } from "../../../shared/contracts";
+import type { ManualFiscalDeadline, TaxAccount } from "../../../shared/contracts";
 import { latest, taxDueDate } from "../../../shared/dates";
 
 // Taxes that may be paid in parts, each of which has a day of its own.
@@ -38,11 +38,20 @@ export function daysOfParts(tax: PaidInParts, paidOn: readonly string[]): string
   );
 }
 
-/** By when the next part of a tax is to be paid after these, the oldest first. */
-export function dayOfNextPart(tax: PaidInParts, paidOn: readonly string[]): string {
+/** "IRES, rata 4 di 4": the days of the parts that the firm has entered as deadlines of their own. */
+export function daysEntered(tax: PaidInParts, deadlines: readonly ManualFiscalDeadline[]): string[] {
+  const isOfTax = ({ type, title }: ManualFiscalDeadline) =>
+    type === tax.deadlineType || title.toLowerCase().includes(tax.deadlineType);
+  const known = deadlines.filter(({ amount, status }) => amount !== undefined && status !== "annullata");
+  const days = new Set(known.filter(isOfTax).map(({ dueDate }) => taxDueDate(dueDate)));
+  return daysFor(tax).filter((day) => days.has(day));
+}
+
+/** By when the next part of a tax is to be paid after these, the oldest first, that has no deadline of its own. */
+export function dayOfNextPart(tax: PaidInParts, paidOn: readonly string[], entered: readonly string[] = []): string {
   const days = isBegunInTime(tax, paidOn) ? daysFor(tax) : [];
   const next = Math.max(daysUntil(paidOn.at(-1) ?? "", days).length, paidOn.length);
-  return days[next] ?? days.at(-1) ?? tax.dueDate;
+  return days.slice(next).find((day) => !entered.includes(day)) ?? days.at(-1) ?? tax.dueDate;
 }
 
 const places = ["prim", "second", "terz", "quart", "quint", "sest", "settim"];

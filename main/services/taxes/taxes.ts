@@ -25,7 +25,7 @@ import { bookCollections, companyFigures, listOverCompanies } from "../common/fi
 import { deadlineToJudge, isJudged, isRestSaidDone, isSaidDone } from "../common/resolutions";
 import { type AskedTax, askedTax, askedTaxes } from "./asked-taxes";
 import { deadlineId, vatAdvance, vatPayment, withholdingsDue } from "./fiscal-calendar";
-import { dayOfNextPart, partSaid } from "./instalments";
+import { dayOfNextPart, daysEntered, partSaid } from "./instalments";
 import { companyF24Rows, companyTaxPayments, companyVatPeriods } from "./periods";
 import { daysOfPayment } from "./small-amounts";
 import { debtAccount, type TaxPayment } from "./tax-payments";
@@ -56,7 +56,7 @@ export const companyTaxes = companyFigures(taxCollections, (data, companyId): Ta
   const others = otherTaxes(data, company, known).map((tax) => accountOf(data, company, tax, known));
   const accounts = [...vatAccounts(data, company), ...others]
     .map((account) => ({ ...account, paidOn: lastPaidOn(account, payments) }))
-    .map((account) => (account.isPaid ? account : dueWithNextPart(account, byTax)))
+    .map((account) => (account.isPaid ? account : dueWithNextPart(account, byTax, data)))
     .sort(inDueOrder);
   const days = company.hasEmployees === false && wages.size === 0 ? daysOfWithholdings(accounts) : new Map();
   return accounts.map((one) => ({ ...one, dueDate: days.get(one.deadlineId) ?? one.dueDate })).sort(inDueOrder);
@@ -88,13 +88,17 @@ const openTaxes = companyFigures(taxCollections, (data, companyId) => {
   const byTax = groupBy(companyTaxPayments(data, companyId), taxKey);
   return companyTaxes(data, companyId)
     .filter((account) => !account.isPaid || isPaidInParts(account))
-    .map((account) => (account.isPaid ? dueWithNextPart(account, byTax) : account));
+    .map((account) => (account.isPaid ? dueWithNextPart(account, byTax, data) : account));
 });
 
 /** Whoever has begun in time to pay a tax in parts isn't late with the rest of it. */
-function dueWithNextPart(account: TaxAccount, payments: ReadonlyMap<string, TaxPayment[]>): TaxAccount {
+function dueWithNextPart(
+  account: TaxAccount,
+  payments: ReadonlyMap<string, TaxPayment[]>,
+  { manualFiscalDeadlines }: TaxSources,
+): TaxAccount {
   const paidOn = new Set((payments.get(taxKey(account)) ?? []).map(({ date }) => date));
-  const dueDate = dayOfNextPart(account, [...paidOn].sort());
+  const dueDate = dayOfNextPart(account, [...paidOn].sort(), daysEntered(account, manualFiscalDeadlines));
   return dueDate === account.dueDate ? account : { ...account, dueDate, firstDueDate: account.dueDate };
 }
 
@@ -255,12 +259,14 @@ function accountOf(data: TaxSources, company: Company, asked: AskedTax, known: K
   };
 }
 
-/** "Rata 1 di 3": the last form may say that more of its tax is to come. */
+/** "Rata 1 di 3": the last form may say that more of its tax is to come than the firm has entered. */
 function isOnlyPart(data: TaxSources, { id }: Company, asked: AskedTax): boolean {
   const payments = companyTaxPayments(data, id).filter((one) => taxKey(one) === taxKey(asked));
   const last = payments.toSorted(ascending(({ date }) => date)).at(-1);
   const part = partSaid(asked, last && recordsById(data.cashLedgerDocuments).get(last.formId));
-  return part !== undefined && part.number < part.count;
+  const next = dayOfNextPart(asked, [...new Set(payments.map(({ date }) => date))].sort());
+  const entered = daysEntered(asked, data.manualFiscalDeadlines).filter((day) => day >= next);
+  return part !== undefined && part.number + entered.length < part.count;
 }
 
 /** What is left of each part: suppliers' withholdings are paid first, then those of wages, unless a row names INPS. */

@@ -536,6 +536,24 @@ test("whoever has begun in time to pay in parts is late with none before its day
   expect(offered()).toMatchObject({ isPaid: true, paid: 1000, dueDate: "2026-08-20", firstDueDate: "2026-06-30" });
 });
 
+test("a part that the firm has entered as a deadline of its own isn't asked for twice", () => {
+  vi.setSystemTime("2026-07-10T09:00:00Z");
+  const part = (number: number, dueDate: string) =>
+    ({
+      ...{ ...imu, id: `part-${number}`, type: "acconti_saldi", period: "2026", amount: 500, dueDate },
+      title: `IRES, rata ${number} di 3`,
+    }) as ManualFiscalDeadline;
+  const restWith = (...manualFiscalDeadlines: ManualFiscalDeadline[]) => {
+    const { form, archive } = client({ manualFiscalDeadlines });
+    const first = { paidAt: "2026-06-30", description: "IRES, rata 1 di 3" };
+    archive.change(createF24, form([f24Row("ires-saldo 2026", 500)], first));
+    return companyTaxes(archive.data, "alfa").find(({ tax }) => tax === "ires-saldo");
+  };
+  expect(restWith()).toMatchObject({ isPaid: false, left: undefined, dueDate: "2026-07-16" });
+  expect(restWith(part(2, "2026-07-16"))).toMatchObject({ isPaid: false, left: undefined, dueDate: "2026-08-20" });
+  expect(restWith(part(2, "2026-07-16"), part(3, "2026-08-20"))).toMatchObject({ isPaid: true, left: 0 });
+});
+
 test("a late payment gets its F24 whatever the documents say, and names what they don't tell of", () => {
   const { archive, pay, left } = client();
   const late = {
