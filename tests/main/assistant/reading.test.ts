@@ -2318,4 +2318,6 @@ test("the VAT that was paid in a month isn't the VAT of that month", async () =>
   };
   expect((await timeOf("Ho versato l'IVA a settembre?"))?.by).not.toBe("taxPeriod");
   expect((await timeOf("Ho versato l'IVA di settembre?"))?.by).toBe("taxPeriod");
+  // One month names the tax, the other the payment.
+  expect(await timeOf("L'IVA di settembre l'ho versata a ottobre?")).toEqual(taxOfSeptember);
 });

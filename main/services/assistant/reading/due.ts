@@ -95,11 +95,15 @@ export function ofBilledFee(query: Query, { words }: Pick<Sentence, "words">): Q
   return isOfFee ? { ...query, only: { ...only, matter: [billedFee, ...(only.matter ?? [])] } } : query;
 }
 
+/** "L'IVA di dicembre è partita a gennaio?" One month names what was paid, the other says when. */
+const ofOneInAnother = /\bd(?:i|el|ell\w?) xmese\w* (?:\w+ ){1,6}(?:ad?|in) xmese/;
+
 /** A time that goes with the others: one month is no ranking of months, and what is held against another has its own. */
 export function settled(
   time: Query["time"],
   { rows, state, only, ask, per, first, against }: Query,
   { past, plain, words, workers }: Sentence,
+  before?: Query,
 ): Query["time"] {
   const isHeld = against && "time" in against && against.time.from === past?.comparedWith?.from;
   if (isHeld && past) return { periods: periodsOf(past), by: time?.by === "taxPeriod" ? "taxPeriod" : "own" };
@@ -107,6 +111,9 @@ export function settled(
   if (against && "time" in against && !time) return { periods: [around(todayUtc(), "anno")], by: "own" };
   // All that there ever was is told only to whoever says so.
   if (isEver(time)) return /\b(?:tutto|totale|sempre|mai)\b/.test(plain) ? ever : undefined;
+  const isOfTax = rows.join() === "taxes";
+  const isOfOne = state === "paid" && time?.periods.length === 2 && ofOneInAnother.test(words.join(" "));
+  if (isOfOne) return { periods: time.periods.slice(0, 1), by: isOfTax ? "taxPeriod" : time.by };
   const [month, ...others] = time?.periods ?? [];
   // "L'IVA di fine anno l'ho pagata?" is that of December.
   const isOfEnd = only?.kind?.join() === "iva" && /\b(?:a|di) fine (?:dell )?anno\b/.test(plain);
@@ -118,7 +125,7 @@ export function settled(
   if (past && only?.kind?.join() === "ritenute" && paidFee.test(words.join(" ")))
     return { periods: [around(past.period.from, "mese")], by: "taxPeriod" };
   // "Ho versato l'IVA a marzo?" is asked of what was due then, "quella di marzo?" of March's own.
-  const isThen = rows.join() === "taxes" && state === "paid" && past?.preposition === "a";
+  const isThen = isOfTax && state === "paid" && past?.preposition === "a";
   if (isThen && time!.by === "taxPeriod") return { ...time!, by: "due" };
   if (per === "month") {
     // "Ottobre o settembre?", "ottobre è stato il migliore?", "mese per mese?"
@@ -126,6 +133,10 @@ export function settled(
     if (comparedWith) return { ...time!, periods: [month, { from: comparedWith.from, to: comparedWith.to }] };
     return first && past ? undefined : { ...time!, periods: [around(month.from, "anno")] };
   }
+  const isOfVat = isOfTax && only?.kind?.join() === "iva" && !only.matter;
+  // "L'IVA di agosto?" - "e settembre a quanto sta?" It is a period of the tax again.
+  const isAgain = before?.rows.join() === "taxes" && before.time?.by === "taxPeriod";
+  if (isOfVat && isAgain && past && /^(?:e|di|)$/.test(past.preposition)) return { ...time!, by: "taxPeriod" };
   // "L'IVA del mese" is the one that is paid in it, until its day.
   const isToPay = isRunning(month) && Number(todayUtc().slice(8)) <= 16;
   if (isToPay && time!.by === "taxPeriod" && only?.kind?.join() === "iva" && !/\b(?:stim\w+|finora)\b/.test(plain))
@@ -135,7 +146,6 @@ export function settled(
   const isPaid = rows.some((one) => one === "purchases" || one === "taxes") && (state === "paid" || ask === "when");
   const isNext = isPaid && next.from > todayUtc() && daysBetween(todayUtc(), next.from) < 45;
   // "L'IVA di dicembre quando tocca pagarla?", "di IVA quanto è costato dicembre?" Both are asked of December's own.
-  const isOfVat = rows.join() === "taxes" && only?.kind?.join() === "iva" && !only.matter;
   const isOfMonth = past && /^(?:di$|cost)/.test(past.preposition) && isOfMonths(past.period);
   const isOwn = isOfVat && !isToPay && isOfMonth;
   const by = isOwn && (time!.by === "due" || past.preposition !== "di") ? "taxPeriod" : time!.by;

@@ -209,7 +209,7 @@ export function queryOf(
     // "In che mesi ero in perdita?"
     ...(rows === "result" && per && /\bin perdita\b/.test(sentence.plain) && { atMost: { amount: 0 } }),
   };
-  query.time = settled(time, query, sentence);
+  query.time = settled(time, query, sentence, spoken.query);
   // "Cosa devo versare il 16 marzo?" - "e ai fornitori in quel mese?"
   const day = /\bquel mese\b/.test(sentence.plain) && spoken.query?.time?.periods[0]?.to;
   if (day) query.time = { by: query.state === "open" ? "due" : "own", ...query.time, periods: [around(day, "mese")] };

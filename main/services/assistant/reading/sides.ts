@@ -16,6 +16,11 @@ const sides: [said: RegExp, rows: RegExp][] = [
   ],
   // "Quanto devo?"
   [/\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi|soldi|qualcosa|in|tutto|totale))*$/, /^(?!sales|collections)/],
+  // "Mi bastano per quello che devo pagare io?" That goes to suppliers and the State.
+  [
+    /\b(?:devo|dobbiamo|deve|(?:ho|abbiamo|ha) da) (?:ancora )?(?:pagare|sborsare|tirar\w* fuori)(?: (?:io|noi|lui|lei|in|tutto|x\w+|questo|mese))*$/,
+    /^(?!money\S*purchases\/)/,
+  ],
   // "Il dentista è in ritardo con qualcosa?", "Tosi è in regola coi pagamenti?" A client of the firm owes both.
   [
     /\bxazienda (?:e|sta|risulta) (?:in (?:ritardo|arretrato|regola)|indietro) (?:con qual(?:cosa|che cosa)|co(?:n )?i pagamenti)$/,
