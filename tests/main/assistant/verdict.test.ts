@@ -69,6 +69,13 @@ test.each<[question: string, day: string, query: Partial<Query>, told: RegExp]>(
     { rows: ["taxes"], state: "late", ask: "whether" },
     /importo non noto: .*IRES: saldo e primo acconto \(scadenza 30\/06\/2026\)/,
   ],
+  // The next one is due in ten months.
+  [
+    "Il secondo acconto quando l'ho pagato?",
+    "2027-01-20",
+    { rows: ["taxes"], state: "paid", ask: "when", only: { kind: ["ires"], matter: ["secondo"] } },
+    /^Non risulta\. Secondo acconto imposte: .*, scadenza 30\/11\/2026\.$/,
+  ],
   ["Ho finito?", "2026-05-20", { rows: ["work"], state: "open", ask: "whether" }, /^C'è ancora da fare\. /],
   // Nothing is late of what is bought, but a tax is.
   [
@@ -220,6 +227,20 @@ test("an advance is a part of its VAT: it counts once, and has its own day", () 
   );
 });
 
+test("of several clients, too, the advance of a quarter isn't added to its VAT", () => {
+  const data = firmOn("2027-01-20");
+  const before = invoice({
+    ...{ id: "before", companyId: "beta", issueDate: "2025-12-10", imponibile: 2000, imposta: 440, totale: 2440 },
+    lines: [{ id: "1", description: "Merce", quantity: 1, unitPrice: 2000, vatRate: 22 }],
+  });
+  data.invoices = [...data.invoices, before];
+  const time: Query["time"] = { by: "taxPeriod", periods: [{ from: "2026-10-01", to: "2026-12-31" }] };
+  const asked: Query = { rows: ["taxes"], only: { kind: ["iva"] }, state: "open", ask: "when", per: "company", time };
+  expect(plain(answerQuery(asked, contextOf(data, "partner")).text)).toMatch(
+    /^16\/03\/2027\. Prima l'acconto, che ne fa parte\. .*: 799,92 € \(2 versamenti\)\./,
+  );
+});
+
 test("of whoever pays by quarter a month's VAT is called by its quarter", () => {
   const { text } = answerQuery(
     { rows: [], ...ofVat("2026-02"), ask: "amount" },
@@ -368,6 +389,13 @@ test.each<[forms: [day: string, description?: string][], query: Partial<Query>, 
     /^Sì\. IRES.*: versati 1\.200,00 € in 3 volte: 400,00 € il 30\/06\/2026, 400,00 € il 16\/07\/2026, 400,00 € il 20\/08\/2026\.$/,
   ],
   [[["2026-07-29"]], { state: "late" }, /^Nessun ritardo\. /],
+  // What was paid in a month is the part of that month, whatever is called by it.
+  [[["2026-06-30"], ["2026-07-16"]], { ask: "amount" }, /: 400,00 € \(1 versamento\)\./],
+  [
+    [["2026-06-30"], ["2026-07-16"]],
+    { state: undefined, ask: "amount", time: { by: "taxPeriod", periods: [{ from: "2026-07-01", to: "2026-07-31" }] } },
+    /^Tributi, IRES, .*in scadenza luglio 2026: 400,00 € \(1 versamento\)\.\n.* il 16\/07\/2026$/,
+  ],
   // Who has begun too late pays all of it late.
   [[["2026-08-20"]], {}, /^Pagata, ma in ritardo\. .* 51 giorni dopo la scadenza del 30\/06\/2026/],
   [[["2026-06-30"], ["2026-08-25"]], {}, /^Pagata, ma in ritardo\. .* 5 giorni dopo la scadenza del 20\/08\/2026/],

@@ -118,15 +118,15 @@ const ofBillsThen: Instead = (query, { rowsOf, answer }) => {
 };
 
 /** "La terza rata è versata?" Only the forms say which part of a tax they have paid. */
-const ofInstalment: Instead = ({ only: { instalment, ...only } = {}, ...query }, { rowsOf, answer }) => {
+const ofInstalment: Instead = ({ only: { instalment, ...only } = {}, ...query }, { rowsOf, context, answer }) => {
   if (!instalment) return undefined;
-  const whole: Query = { ...query, state: "paid", ask: "amount", only };
-  const payments = run(whole, rowsOf).rows.flatMap((row) => row.payments ?? (row.rows === "payments" ? row : []));
+  const whole = run({ ...query, state: "paid", ask: "number", only }, rowsOf);
+  const payments = whole.rows.flatMap((row) => row.payments ?? (row.rows === "payments" ? row : []));
   if (payments.length === 0) return answer({ ...query, only });
   const said = payments.some((one) => one.instalment)
     ? `Nessun F24 pagato risulta come rata ${instalment}.`
     : "Non so distinguere le rate: gli F24 non dicono quali sono.";
-  const told = answer(whole);
+  const told = tell({ ...whole, query: { ...whole.query, ask: "amount" } }, context);
   return { ...told, text: `${said} ${told.text}`, isEmpty: false };
 };
 

@@ -267,11 +267,18 @@ export function inTime(rows: readonly Row[], query: Query): Row[] {
       ? ofTaxPeriod(dated, period, ask === "when" ? undefined : state)
       : dated.filter((row) => daysIn(row, time.by).some((day) => isWithin(period, day))),
   );
-  const timely = [...rows.filter((row) => timeless.has(row.rows)), ...new Set(found)];
+  const isThen = (day: string | undefined) => periods.some((period) => isWithin(period, day));
+  const inParts = dated.filter(({ payments = [] }) => payments.length > 1);
+  // "Quanto ho pagato di IRES a giugno?" is asked of June's part alone.
+  const isDueInPart = ({ left, payments = [] }: Row) =>
+    left === 0 && payments.some(({ dueDate }) => isThen(dueDate)) && !payments.every(({ dueDate }) => isThen(dueDate));
   // "La rata di luglio dell'IRES" is a part of June's.
-  const inParts = time.by === "taxPeriod" ? [] : dated.filter(({ payments = [] }) => payments.length > 1);
-  const parts = inParts.filter((row) => !found.includes(row)).flatMap(({ payments }) => payments!);
-  timely.push(...parts.filter(({ date }) => periods.some((period) => isWithin(period, date))));
+  const apart = inParts.filter((row) =>
+    found.includes(row) ? ask === "amount" && isDueInPart(row) : time.by !== "taxPeriod",
+  );
+  const parts = apart.flatMap(({ payments }) => payments!).filter(({ date }) => isThen(date));
+  const whole = [...new Set(found)].filter((row) => !apart.includes(row));
+  const timely = [...rows.filter((row) => timeless.has(row.rows)), ...whole, ...parts];
   return time.by === "taxPeriod" ? withWaited(timely, query) : timely;
 }
 
@@ -328,14 +335,18 @@ function ofTaxPeriod(rows: readonly Row[], period: Period, state: Query["state"]
   return [...whole, ...(due.length > 0 ? due : around)];
 }
 
-function isOfYear({ taxPeriod }: Row): boolean {
+export function isOfYear({ taxPeriod }: Row): boolean {
   return taxPeriod!.from.endsWith("-01-01") && taxPeriod!.to.endsWith("-12-31");
 }
 
-/** "I contributi fissi di maggio": what is owed for a year is called by the month in which it falls due, or was paid. */
+/**
+ * "I contributi fissi di maggio", "la rata IRES di luglio": what is owed for a year is called by the month in which it, or a
+ * part of it, falls due or was paid.
+ */
 function calledBy(month: Period, rows: readonly Row[]): Row[] {
   const due = rows.filter(({ dueDate }) => isWithin(month, dueDate));
-  return due.length > 0 ? due : rows.filter(({ paidDate }) => isWithin(month, paidDate));
+  const paid = rows.flatMap((row) => ((row.payments?.length ?? 0) > 1 ? row.payments! : row));
+  return due.length > 0 ? due : paid.filter(({ paidDate }) => isWithin(month, paidDate));
 }
 
 /** Whether a row is the advance on the VAT of a period, and another one all of it. */

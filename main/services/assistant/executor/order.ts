@@ -1,6 +1,6 @@
-import { todayUtc } from "../../../../shared/dates";
+import { latest, todayUtc } from "../../../../shared/dates";
 import { alphabetical, ascending, descending, groupBy } from "../../../../shared/lists";
-import type { Kind, Query, Row } from "../query";
+import { isEver, type Kind, type Query, type Row } from "../query";
 import { isUnmarked } from "./found";
 import { asksForRest, daysOf, worthOf } from "./worth";
 import { arising } from "./years";
@@ -53,6 +53,11 @@ export function nearest(found: Row[], query: Query): Row[] {
       .toSorted(descending((row) => dayOf(row, query)))
       .slice(after, after + count);
   }
+  // "Il secondo acconto quando l'ho pagato?" What was due and isn't recorded as paid comes before the next one.
+  const isOfPayment = ask === "when" && query.state === "paid" && !first && (!time || isEver(time));
+  const lastDay = latest(rows.map((row) => dayOf(row, query)).filter((day) => day <= today));
+  if (isOfPayment && lastDay && rows.every(({ states }) => states.includes("open")))
+    return rows.filter((row) => dayOf(row, query) === lastDay);
   if (first?.which !== "next" && !asksForDay) return rows;
   // "Quando arrivano i prossimi soldi?" What has to be given back isn't among them.
   const isNote = ({ kind }: Row) => kind.includes("creditNote") && !query.only?.kind?.includes("creditNote");

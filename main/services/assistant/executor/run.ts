@@ -20,7 +20,7 @@ import { emptyMonths, groupsOf, isOfAbsence, isRunning, perClient } from "./grou
 import { inTime, isWithin, matchingRows, ofInstalment, withKnownMatter } from "./matching";
 import { latestCredit, nearest, ordered } from "./order";
 import { inStateOf, isForAll, isInState, ofExchange } from "./states";
-import { daysOf, sumOf } from "./worth";
+import { asksForPayment, daysOf, sumOf } from "./worth";
 import { arising, assumedYears, comparable, isOfPrice, yearsLater } from "./years";
 
 // Runs any query over rows. What is open, late or owed was decided where the rows come from.
@@ -214,8 +214,9 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const paid = isOfPeriod && query.state === "paid" ? owed.filter(({ states }) => states.includes("paid")) : [];
   const timely = paid.length > 0 ? paid : owed;
   const isOfTax = query.only?.kind?.some((kind) => kind !== "f24" && kind !== "duty");
-  // "Chi non ha pagato l'INPS?" is asked of those, too, whose amount nobody knows.
-  const isOfThem = query.per !== undefined || (query.ask === "whether" && query.state !== "open");
+  // "Chi non ha pagato l'INPS?", "quando l'ho pagata?" is asked of those, too, whose amount nobody knows.
+  const isOfState = query.ask === "whether" && query.state !== "open";
+  const isOfThem = query.per !== undefined || isOfState || asksForPayment(query);
   // What was paid later tells of a tax how it stands.
   const wasPaidSince = ({ companyId, dueDate = "" }: Row) =>
     timely.some((one) => one.companyId === companyId && one.paidDate && (one.dueDate ?? "") > dueDate);

@@ -41,6 +41,11 @@ export function asksForRest({ state }: Pick<Query, "state">): boolean {
   return state === "open" || state === "late" || state === "inPart";
 }
 
+/** "L'ho pagata?", "quando l'ho pagata?" */
+export function asksForPayment({ state, ask }: Pick<Query, "state" | "ask">): boolean {
+  return state === "paid" && (ask === "whether" || ask === "when");
+}
+
 /** What all of them come to, and nothing else. */
 export function asksForTotal({ ask, per, first, value, against }: Query): boolean {
   return (ask === "amount" || ask === "number") && !per && !first && !value && !against;

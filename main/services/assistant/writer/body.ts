@@ -158,7 +158,6 @@ const dates: Way = ({ query, rows: found }, read, context) => {
   const isOver = ({ dueDate = "" }: Row) => (dueDate < today ? 1 : 0);
   const isOfDue = query.time?.by === "due" && found.some((row) => !isOver(row));
   const rows = isOfDue ? found.toSorted(ascending(isOver, ({ dueDate = "" }) => dueDate)) : found;
-  const [first] = rows;
   // The advance of a time is a part of its VAT, and the rest of that is due later: the two are never added.
   const advance = query.time?.by === "taxPeriod" ? rows.find(({ restDue }) => restDue) : undefined;
   if (advance && rows.every(({ companyId }) => companyId === advance.companyId)) {
@@ -169,6 +168,9 @@ const dates: Way = ({ query, rows: found }, read, context) => {
       ...listOf(others, (row) => rowLine(row, context)),
     ];
   }
+  const ofWhole = advance ? rows.filter(({ restDue }) => !restDue) : rows;
+  const whole = ofWhole.length > 0 ? ofWhole : rows;
+  const [first] = whole;
   const hasMoved = first!.rows === "collections" || first!.rows === "payments";
   const isDue = (asksForRest(query) && !hasMoved) || first!.rows === "taxes";
   const isToSend = query.state === "unsent";
@@ -181,7 +183,10 @@ const dates: Way = ({ query, rows: found }, read, context) => {
     : "Senza una data";
   return rows.length === 1
     ? [`${said}: ${rowLine(first!, context)}.`]
-    : [`${said}. ${read}: ${figureText(rows, query)}.`, ...listOf(rows, (row) => rowLine(row, context))];
+    : [
+        `${said}. ${whole === ofWhole && advance ? "Prima l'acconto, che ne fa parte. " : ""}${read}: ${figureText(whole, query)}.`,
+        ...listOf(rows, (row) => rowLine(row, context)),
+      ];
 };
 
 /** The first that has something to say is told. */

@@ -1,8 +1,8 @@
 import type { AiContext } from "../context";
 import { type Found, isForgotten, isNothing } from "../executor/found";
 import { isByDueDay } from "../executor/groups";
-import { inOne } from "../executor/matching";
-import { asksForRest, sumOf } from "../executor/worth";
+import { inOne, isOfYear, isWithin } from "../executor/matching";
+import { asksForPayment, asksForRest, sumOf } from "../executor/worth";
 import { type Query, type Row, times } from "../query";
 import { actionsOf } from "./actions";
 import { bodyOf } from "./body";
@@ -19,7 +19,10 @@ import { namedIn, type Told } from "./told";
 
 const fewDues = 6;
 
-/** "L'IVA di febbraio?" Whoever pays by quarter hears of that quarter, by its name. */
+/**
+ * "L'IVA di febbraio?" Whoever pays by quarter hears of that quarter, by its name. "La rata IRES di luglio" is what fell due
+ * then of the year's.
+ */
 function ofOwnPeriod(query: Query, rows: readonly Row[]): Query {
   const { time } = query;
   const [asked, ...others] = inOne(time?.periods ?? []);
@@ -27,6 +30,9 @@ function ofOwnPeriod(query: Query, rows: readonly Row[]): Query {
   if (time?.by !== "taxPeriod" || !asked || !own || others.length > 0) return query;
   const isPart = own.from <= asked.from && asked.to <= own.to;
   const areAlike = rows.every(({ taxPeriod }) => taxPeriod?.from === own.from && taxPeriod.to === own.to);
+  const isOfMonth = asked.from.slice(0, 7) === asked.to.slice(0, 7);
+  if (isOfMonth && rows.every((row) => isOfYear(row) && isWithin(asked, row.dueDate)))
+    return { ...query, time: { ...time, by: "due" } };
   return isPart && areAlike ? { ...query, time: { ...time, periods: [own] } } : query;
 }
 
@@ -65,9 +71,10 @@ export function tell(found: Found, context: AiContext): Told {
       ...(query.per === "month" && query.first && { month: found.groups.slice(0, 5).map(({ key }) => key) }),
     },
     actions: actionsOf(found, context),
-    // "No, da versare entro il 28" says something, though nothing was paid; so does a month whose VAT came to nothing.
+    // "No, da versare entro il 28" says something, though nothing was paid; so does a month whose VAT came to nothing, and
+    // that a payment which was due isn't recorded.
     isEmpty:
-      rows.every(isForgotten) ||
+      (rows.every(isForgotten) && !(rows.length > 0 && asksForPayment(query))) ||
       (found.holds === undefined &&
         query.ask !== "when" &&
         isOfMoney(query) &&

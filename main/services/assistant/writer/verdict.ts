@@ -4,7 +4,7 @@ import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { unmarkedIn } from "../executor/counting";
 import { type Found, isForgotten, isNothing, isUnmarked } from "../executor/found";
-import { daysOf, sumOf } from "../executor/worth";
+import { asksForPayment, daysOf, sumOf } from "../executor/worth";
 import type { Query, Row, RowKind, RowState } from "../query";
 import { formatIsoDate } from "../text";
 import { figureText, isOfMoney, isOfRunningTime } from "./figures";
@@ -80,7 +80,7 @@ const ofPayment: Opening = (found) => {
 /** "L'IVA l'ho versata?", "l'ho pagata in ritardo?" What was paid late was paid, and what isn't due yet isn't missing. */
 const ofPaidTaxes: Opening = (found) => {
   const { rows, query, coming } = found;
-  if (!asksFor(found, "paid") || query.ask !== "whether" || rows.length === 0) return undefined;
+  if (!asksForPayment(query) || rows.length === 0) return undefined;
   if (!rows.every((row) => row.rows === "taxes")) return undefined;
   // Of what had only to be handed in nobody may have said so.
   if (rows.some(isUnmarked)) return "Non risulta. ";
