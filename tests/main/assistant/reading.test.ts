@@ -1176,6 +1176,7 @@ test.each<[string[], Query]>([
   [["il canile ha pagato?", "quanto ho in banca?"], { rows: ["money"], ask: "amount" }],
   [["quanta iva devo?", "quanto devo in tutto?"], { ...owing, rows: due }],
   [["quanto devo in tutto?", "e quanto devo avere?"], owed],
+  [["quanto ho fatturato a ottobre?", "solo di scontrini?"], { ...sold, time: october, only: { kind: ["receipt"] } }],
   [["quanta iva devo?", "quindi non c'è niente di scaduto?"], { ...allOwed, state: "late", ask: "whether" }],
   [["quanto ho fatturato l'anno scorso?", "quanto ho incassato a ottobre?"], { ...received, time: october }],
   [["quanto mi deve la scuderia?", "quanto ho fatturato a ottobre?"], { ...sold, time: october }],

@@ -28,9 +28,14 @@ const nothingLate =
  * "L'IVA è indietro?" - "quindi non c'è niente di scaduto?" Nothing is nothing at all, to pay or to collect. Of a customer it
  * is what he owes.
  */
-export function nothingLateIn({ words, companies }: Sentence, spoken: Spoken, isOfFirm: boolean): Query | undefined {
+export function nothingLateIn(
+  { words, plain, companies }: Sentence,
+  spoken: Spoken,
+  isOfFirm: boolean,
+): Query | undefined {
   const company = some(companies.map(({ id }) => id)) ?? spoken.company;
-  if (!nothingLate.test(words.join(" ")) || spoken.party || (isOfFirm && !company)) return undefined;
+  const isOfCustomer = spoken.query?.only?.party || (!isOfFirm && /\b(?:ha|hanno|lui|lei|loro)\b/.test(plain));
+  if (!nothingLate.test(words.join(" ")) || isOfCustomer || (isOfFirm && !company)) return undefined;
   return {
     rows: ["sales", "purchases", "taxes"],
     state: "late",

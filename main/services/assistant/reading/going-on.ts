@@ -32,6 +32,16 @@ const daysOfAll: Rule = (said, { rows, state, only }, { named }) => {
   return isAsked && areSeveral ? { rows, ...(state && { state }), ask: ["dueDate"], ...(only && { only }) } : undefined;
 };
 
+/** "Quanto ho fatto ad agosto?" - "e di scontrini?", "solo le fatture?" */
+const ofOneKind: Rule = (said, last) => {
+  const [, kind] =
+    /^(?:sol[oi] )?(?:(?:d|co|su|da|in|per)\w* )?(?:gli |i |le )?(scontrini|corrispettivi|fatture)$/.exec(said) ?? [];
+  const isSold = last.rows.every((one) => one === "sales" || one === "collections") && !last.state && !last.value;
+  return kind && isSold
+    ? { ...last, only: { ...last.only, kind: [kind === "fatture" ? "invoice" : "receipt"] } }
+    : undefined;
+};
+
 /** "L'affitto è aumentato?" - "e in un anno quanto fa in più?" That is told beside what it costs more each time. */
 const inAYear: Rule = (said, last) =>
   last.against &&
@@ -145,6 +155,7 @@ const addedThere: Rule = (_, { rows, state, ask, only, time }, { named }, senten
 const rules: readonly Rule[] = [
   leftOncePaid,
   daysOfAll,
+  ofOneKind,
   inAYear,
   delayOf,
   inTimeThen,

@@ -66,9 +66,10 @@ const withoutTakings = new RegExp(`${except}${takings}\\b`);
 /** "Il mese più fiacco per gli scontrini", "quanto ho incassato con le fatture?" Either is told apart by its kind. */
 function soldBy({ plain }: Sentence, { label }: Guess): Guess[] | undefined {
   const isOf = (said: string) => new RegExp(`\\b${said}`).test(plain);
-  const [areTakings, areBilled] = [isOf(takings), isOf(billed)];
-  if (!/^(?:sales|collections)\/-\/-$/.test(label) || areTakings === areBilled) return undefined;
-  return [{ label: areBilled || withoutTakings.test(plain) ? "invoice" : "receipt", sureness: 1 }];
+  const areTakings = isOf(takings);
+  const isOfEither = areTakings ? !isOf("fatture\\b") : isOf(billed);
+  if (!/^(?:sales|collections)\/-\/-$/.test(label) || !isOfEither) return undefined;
+  return [{ label: !areTakings || withoutTakings.test(plain) ? "invoice" : "receipt", sureness: 1 }];
 }
 
 /** What may be meant where these rows are: values that aren't there can't be. */

@@ -133,7 +133,7 @@ const namedBySum =
 
 const ofTax = /\b(?:iva|ritenut\w+|tass[ae]|f24)\b/;
 
-const beforeThing = /^(?:d|di|del|dello|della|dell|dei|degli|delle|in|per|quant[aie]|co(?:l|i|gli|lle|lla))$/;
+const beforeThing = /^(?:d|di|del|dello|della|dell|dei|degli|delle|dalle|in|per|quant[aie]|co(?:l|i|gli|lle|lla))$/;
 
 /** "Passiamo a Zanella", "devo preoccuparmi": a verb that no list knows isn't what is asked for. */
 const verb = /(?:iamo|[aei]rei|[aei]r(?:e|l[oaie]|mi|ci|gli|ne))$/;

@@ -34,7 +34,7 @@ const looking =
   /\b(?:controll|verific|guard|altr|(?:ved[io]|trov[io]|ci sono|non e che|paura)\b|(?:c e|ha|hanno|risultano) (?:\w+ )?doppi(?:one|oni|e)\b)/;
 /** Neither "ho pagato due volte la bolletta?" nor "ho mandato due volte la stessa fattura?" */
 const notReceived =
-  "(?!.*\\b(?:pag|bonific|incass|iva\\b|f24|scontrin|mult[ae]\\b|(?:ho|abbiamo|(?<!\\b[mc]i )ha) (?:emess|mandat|inviat|spedit|fatturat)))";
+  "(?!.*\\b(?:pag|bonific|incass|vendut|iva\\b|f24|scontrin|mult[ae]\\b|(?:ho|abbiamo|(?<!\\b[mc]i )ha) (?:emess|mandat|inviat|spedit|fatturat)))";
 const mayBeTwice = new RegExp(`^${ofRemedy}${notReceived}(?=.*\\b${bills}).*\\b${twice}\\b`);
 /** "L'ho registrata due volte?", "mi sa che è doppia, controlli?", but not "ho una fattura doppia". */
 const asksForDoubles = (question: string, asked: string) =>
