@@ -389,6 +389,12 @@ test.each<[forms: [day: string, description?: string][], query: Partial<Query>, 
     /^Sì\. IRES.*: versati 1\.200,00 € in 3 volte: 400,00 € il 30\/06\/2026, 400,00 € il 16\/07\/2026, 400,00 € il 20\/08\/2026\.$/,
   ],
   [[["2026-07-29"]], { state: "late" }, /^Nessun ritardo\. /],
+  // When it was paid is asked of what was, and the rest stands beside it.
+  [
+    [["2026-06-30", "Rata 1 di 3"]],
+    { ask: "when", time: undefined },
+    /^30\/06\/2026: .*\nNon risult.*rate successive \(scadenza 16\/07\/2026\)/,
+  ],
   // What was paid in a month is the part of that month, whatever is called by it.
   [[["2026-06-30"], ["2026-07-16"]], { ask: "amount" }, /: 400,00 € \(1 versamento\)\./],
   [

@@ -216,7 +216,8 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const isOfTax = query.only?.kind?.some((kind) => kind !== "f24" && kind !== "duty");
   // "Chi non ha pagato l'INPS?", "quando l'ho pagata?" is asked of those, too, whose amount nobody knows.
   const isOfState = query.ask === "whether" && query.state !== "open";
-  const isOfThem = query.per !== undefined || isOfState || asksForPayment(query);
+  const isOfPayment = asksForPayment(query) && !timely.some(({ paidDate }) => paidDate);
+  const isOfThem = query.per !== undefined || isOfState || isOfPayment;
   // What was paid later tells of a tax how it stands.
   const wasPaidSince = ({ companyId, dueDate = "" }: Row) =>
     timely.some((one) => one.companyId === companyId && one.paidDate && (one.dueDate ?? "") > dueDate);
