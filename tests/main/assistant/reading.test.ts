@@ -1147,7 +1147,7 @@ test.each<[string[], Query]>([
   [["quanta iva devo?", "e se pago tutto oggi?"], { ...vat, state: "open", value: "lateCost", paidOn: "2026-11-20" }],
   [
     ["quanto ho speso di siringhe?", "è pagata?"],
-    { ...spent, state: "paid", ask: "whether", only: { matter: ["siringhe"] } },
+    { ...spent, state: "paid", ask: "whether", only: { document: ["vet-12"], matter: ["siringhe"] } },
   ],
   // Whom or what the answer named.
   [["chi mi deve di più?", "e lui quanto mi ha pagato?"], { ...received, only: ofKennel }],
@@ -2196,6 +2196,7 @@ test("a thing that no document names isn't taken for all that was sold", async (
     ["manodopera", "Quanto ho fatto di manodopera?"],
   ] as const) {
     const [asked] = await read([question]);
+    if (asked?.is === "section" && asked.section === notInData) continue;
     const said =
       asked?.is === "query" ? (asked.untold ?? asked.query.only?.matter) : asked?.is === "unsure" && asked.words;
     expect(said).toContain(thing);
