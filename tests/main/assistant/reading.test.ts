@@ -566,6 +566,14 @@ describe("a question by itself", () => {
     ["settembre IVA pagata o no", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
     ["l'F24 dell'IVA di settembre è stato pagato?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
     ["che scadenza ha l'iva di settembre?", { ...vat, state: "open", ask: "when", time: taxOfSeptember }],
+    // A year that is said stays, though another December is near.
+    [
+      "iva dicembre 2025 pagata?",
+      {
+        ...{ ...vat, state: "paid", ask: "whether" },
+        time: { by: "taxPeriod", periods: during("2025-12-01", "2025-12-31") },
+      },
+    ],
     ["iva settembre da versare", { ...vat, state: "open", time: taxOfSeptember }],
     // In November January is near; what falls due then is asked.
     [

@@ -98,6 +98,9 @@ export function ofBilledFee(query: Query, { words }: Pick<Sentence, "words">): Q
 /** "L'IVA di dicembre è partita a gennaio?" One month names what was paid, the other says when. */
 const ofOneInAnother = /\bd(?:i|el|ell\w?) xmese\w* (?:\w+ ){1,6}(?:ad?|in) xmese/;
 
+/** "Dicembre 2025", "dicembre scorso", but not "l'ultima rata di dicembre" */
+const saysYear = /\b(?:20\d\d|scors\w|passat\w|anno)\b/;
+
 /** A time that goes with the others: one month is no ranking of months, and what is held against another has its own. */
 export function settled(
   time: Query["time"],
@@ -144,7 +147,8 @@ export function settled(
   // In November "l'affitto di dicembre l'ho pagato?" and "quando pago l'IVA di dicembre?" are asked of the one to come.
   const next = moved(month, 12);
   const isPaid = rows.some((one) => one === "purchases" || one === "taxes") && (state === "paid" || ask === "when");
-  const isNext = isPaid && next.from > todayUtc() && daysBetween(todayUtc(), next.from) < 45;
+  const isNext =
+    isPaid && past && !saysYear.test(plain) && next.from > todayUtc() && daysBetween(todayUtc(), next.from) < 45;
   // "L'IVA di dicembre quando tocca pagarla?", "di IVA quanto è costato dicembre?" Both are asked of December's own.
   const isOfMonth = past && /^(?:di$|cost)/.test(past.preposition) && isOfMonths(past.period);
   const isOwn = isOfVat && !isToPay && isOfMonth;
