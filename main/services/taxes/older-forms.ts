@@ -112,7 +112,7 @@ function withoutExcess(form: CashLedgerDocument, row: F24Row, { data, company, v
   const due = vat.flatMap(({ period, owed, toPay: left, interestToPay: surcharge }) =>
     period <= vatPeriod.period ? { period, owed, left, surcharge } : [],
   );
-  const together = paidOn <= dueDate ? rowsPaidTogether(row, due) : undefined;
+  const together = rowsPaidTogether(row, due);
   if (together) return together;
 
   // What later documents have taken off is credit.

@@ -40,7 +40,7 @@ export function rowsWithinDebts(
   const before = new Map<string, number>();
   return rows.flatMap((given) => {
     const row = withTaxAlone(given, paidOn);
-    const together = rowsOfSmallAmounts(data, companyId, row, paidOn);
+    const together = rowsOfSmallAmounts(data, companyId, row);
     if (together) return together;
     const key = taxKey(row);
     const account = taxAccountOf(data, companyId, row);
@@ -70,10 +70,10 @@ function withContributionsApart(data: TaxSources, row: F24Row, account: TaxAccou
 }
 
 /** Small amounts that waited for this one are paid with it, on the paper in one row. */
-function rowsOfSmallAmounts(data: TaxSources, companyId: string, row: F24Row, paidOn: string): F24Row[] | undefined {
+function rowsOfSmallAmounts(data: TaxSources, companyId: string, row: F24Row): F24Row[] | undefined {
   const due = companyTaxes(data, companyId).filter(({ tax, period }) => tax === row.tax && period <= row.period);
   const own = due.at(-1);
-  if (own?.period !== row.period || paidOn > own.dueDate) return undefined;
+  if (own?.period !== row.period) return undefined;
   return rowsPaidTogether(row, due);
 }
 

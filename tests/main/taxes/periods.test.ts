@@ -134,12 +134,13 @@ test("what is paid for VAT without another word is for the last period that was 
 });
 
 test.each([
-  ["of one's own time", monthly],
-  ["from before the firm's time", { ...monthly, clientSince: "2026-04-30" }],
-])("an older form %s that has paid a small VAT of before with its own leaves neither open", (_, company) => {
+  ["of one's own time", monthly, "2026-04-16"],
+  ["from before the firm's time", { ...monthly, clientSince: "2026-04-30" }, "2026-04-16"],
+  ["paid late", monthly, "2026-05-04"],
+])("an older form %s that has paid a small VAT of before with its own leaves neither open", (_, company, day) => {
   vi.setSystemTime("2026-06-20");
   const invoices = trading({ "2026-02": [60, 0], "2026-03": [200, 0], "2026-04": [440, 0] });
-  const march = paidForm(260, "2026-04-16", { description: "F24 IVA 2026-03" });
+  const march = paidForm(260, day, { description: "F24 IVA 2026-03" });
   const { data } = application({ companies: [company], invoices, cashLedgerDocuments: [march] });
   const left = companyVatPeriods(data, "alfa").flatMap(({ period, toPay }) => (toPay > 0 ? `${period} ${toPay}` : []));
   expect(left).toEqual(["2026-04 440"]);

@@ -168,14 +168,17 @@ test("up to 100 euro may wait for the next period within the year, and is paid w
   expect(companyTaxes(archive.data, "alfa").find((tax) => taxKey(tax) === "iva 2026-01")?.dueDate).toBe("2026-03-16");
 });
 
-test("a form that is entered long after its payment has paid the small amounts right before it, too", () => {
+test.each([
+  ["in time", "2026-05-18"],
+  ["late", "2026-06-04"],
+])("a form that was paid %s and is entered long after has paid the small amounts right before it, too", (_, day) => {
   const { archive, form } = client({
     companies: [{ ...company, clientSince: "2026-01-01" }],
     invoices: [withVat(33, "2026-01-10"), withVat(88, "2026-03-10"), withVat(440, "2026-04-10")],
     manualFiscalDeadlines: [],
   });
   vi.setSystemTime("2026-12-20");
-  archive.change(createF24, form([f24Row("iva 2026-04", 528)], { date: "2026-05-18", paidAt: "2026-05-18" }));
+  archive.change(createF24, form([f24Row("iva 2026-04", 528)], { date: day, paidAt: day }));
   const vat = companyTaxes(archive.data, "alfa").filter(({ tax }) => tax === "iva");
   expect(vat.flatMap(({ period, left }) => (left ? `${period} ${left}` : []))).toEqual(["2026-01 33"]);
 });
