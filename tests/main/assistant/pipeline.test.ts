@@ -242,7 +242,7 @@ test.each([
   ["sti conti sono giusti o ci sta qualche sbaglio?", true],
   ["prima di chiudere marzo c'è qualcosa che non quadra?", true],
 ])("%s", (question, isOfCheck) => {
-  expect(asksForCheck(question, true)).toBe(isOfCheck);
+  expect(asksForCheck(question)).toBe(isOfCheck);
 });
 
 test.each([

@@ -1,7 +1,7 @@
 import type { Query } from "../query";
 import { normalizeQuestion } from "../text";
 import { ownWords } from "./again";
-import { type Asked, type AskedQuery, type Check, isUnderstood } from "./asked";
+import type { Asked, AskedQuery, Check } from "./asked";
 import { isMark, isTime } from "./names";
 import { monthsOf } from "./periods";
 import type { Known, Sentence } from "./sentence";
@@ -27,48 +27,30 @@ const rightOrNot =
 const ofRemedy =
   "(?!.*\\b(?:come|puo|si fa|faccio|succede|grave|levo|(?:poss|problem|tol[gt]|togl|elimin|ritir)\\w+)\\b)";
 const twice = "(?:(?<!\\bin )due volte|duplicat[aeio]|(?:due|fatture) uguali|doppi(?:a|e|one|oni))";
-/** "Ce ne sono doppie?", "spese doppie", but not "camere doppie" */
-const doubled = "(?<!\\b(?!(?:spes|uscit|not|altr|anch)e |voci )\\w{4,}[ei] )doppie";
-const bills = `(?:fattur|bollett|parcell|stess|caric|registr|inser|mess[aeio]\\b|contat|quell|doppion|${doubled}|(?:e|sono) doppi)`;
-const looking =
-  /\b(?:controll|verific|guard|altr|(?:ved[io]|trov[io]|ci sono|non e che|paura)\b|(?:c e|ha|hanno|risultano) (?:\w+ )?doppi(?:one|oni|e)\b)/;
+/** "Spese doppie", "ce ne sono doppie?", but not "camere doppie" */
+const bills =
+  "(?:fattur|bollett|parcell|spes|caric|registr|inser|mess[aeio]\\b|contat|quell|doppion|(?:altre|sono) doppie)";
 /** Neither "ho pagato due volte la bolletta?" nor "ho mandato due volte la stessa fattura?" */
-const notReceived =
-  "(?!.*\\b(?:pag|bonific|incass|vendut|iva\\b|f24|scontrin|mult[ae]\\b|(?:ho|abbiamo|(?<!\\b[mc]i )ha) (?:emess|mandat|inviat|spedit|fatturat)))";
-const mayBeTwice = new RegExp(`^${ofRemedy}${notReceived}(?=.*\\b${bills}).*\\b${twice}\\b`);
-/** "L'ho registrata due volte?", "mi sa che è doppia, controlli?", but not "ho una fattura doppia". */
-const asksForDoubles = (question: string, asked: string) =>
-  mayBeTwice.test(asked) && (question.includes("?") || looking.test(asked));
+const notReceived = "(?!.*\\b(?:pag|incass|vendut|(?:ho|abbiamo) (?:emess|mandat|inviat|spedit|fatturat)))";
 /** Whoever says so wants the data checked, whatever else may be understood. */
 const toBeChecked = [
+  // "L'ho registrata due volte?", "mi sa che è doppia, controlli?", but not "ho una fattura doppia".
+  `^${ofRemedy}${notReceived}(?=.*(?:\\?|\\b(?:controll|verific|guard)))(?=.*\\b${bills}).*\\b${twice}\\b`,
   // "I dati di Rossi sono corretti?", "i conti tornano?"
-  `^(?:\\w{1,3} )?${figuresSaid}\\b(?: \\w+){0,4} (?:(?:e|sono) )?(?:tutt[oi] )?${rightOrNot}(?: o .*)?$`,
-  // "Mi posso fidare dei conti?", "controlla i dati di Rossi", but not "controlla i dati bancari"
-  `^(?:ma )?(?:(?:\\w\\w )?(?:posso )?fid\\w+|(?:verifica|controlla)(?:mi)?)(?: \\w+){0,2} ${figuresSaid}\\b(?! (?:anagraf|bancari|di contatto))`,
-  // "Ci sono anomalie?"
-  "\\banomali[ae]\\b",
-  // "Non mi tornano i conti"
-  `^non (?:mi )?torna(?:no)? (?:i |il |le )?${figuresSaid}\\b`,
-  // "C'è qualche errore nelle registrazioni?"
-  `\\b(?:c e|ci sono|ved[io]|trov[io]|risultano) (?:\\w+ )?error[ei] (?:ne\\w+|in|di|su\\w*) (?:\\w+ )?${figuresSaid}\\b`,
-  // "Manca qualche numero nelle fatture?", "ha saltato un numero?"
-  `^${ofRemedy}.*\\b(?:manca(?:no)?|ha saltato) (?:qualche|un|dei|alcuni) numer[oi]\\b(?! di (?:tel|cell))`,
-  // "C'è un buco nella numerazione?"
-  `^${ofRemedy}(?=.*\\b(?:buc(?:o|hi)|salt[oi])\\b).*\\bnumer(?:i|azione)\\b`,
-  // "C'è qualcosa che non quadra?"
-  "\\b(?:c e|ved[io]|trov[io]|risulta) (?:qualcosa|qualche cosa|altro|niente|nulla) che non (?:mi |ti )?(?:quadra|torna)\\b",
+  `^(?:\\w{1,3} )?${figuresSaid}\\b(?: \\w+){0,6} ${rightOrNot}(?: o .*)?\\??$`,
+  // "Mi posso fidare dei conti?", "non mi tornano i conti", "c'è qualche errore nelle registrazioni?"
+  `^(?!.*\\b(?:come|corregg\\w+)\\b)(?:\\w+ ){0,3}(?:fid\\w+|torna(?:no)?|(?:verifica|controlla)(?:mi)?|error[ei])(?: \\w+){0,2} ${figuresSaid}\\b(?! (?:anagraf|bancari|di contatto))`,
+  // "Ci sono anomalie?", "c'è qualcosa che non quadra?"
+  "\\b(?:anomali[ae]|(?:qualcosa|altro|niente|nulla) che non (?:mi |ti )?(?:quadra|torna))\\b",
+  // "Manca qualche numero nelle fatture?", "c'è un buco nella numerazione?"
+  `^${ofRemedy}(?=.*\\b(?:buc(?:o|hi)|salt\\w+|manca(?:no)? (?:qualche|un|dei|alcuni))\\b).*\\bnumer(?:[oi]|azione)\\b(?! di (?:tel|cell))`,
 ].map((form) => new RegExp(form));
 const isOfFigures = new RegExp(`\\b${figuresSaid}\\b`);
 const isOfTruth = new RegExp(`\\b(?:${rightOrNot}|error\\w*)\\b`);
 
-/** What is understood as something else is so, unless it says nothing but that. */
-export function asksForCheck(question: string, isRead: boolean): boolean {
-  const asked = normalizeQuestion(question);
-  if (asksForDoubles(question, asked) || toBeChecked.some((form) => form.test(asked))) return true;
-  if (isRead) return false;
-  return (
-    isOfFigures.test(asked) && isOfTruth.test(asked) && !/^(?:come|dove|chi|perche|posso|quando|cosa)\b/.test(asked)
-  );
+export function asksForCheck(question: string): boolean {
+  const asked = `${normalizeQuestion(question)}${question.includes("?") ? "?" : ""}`;
+  return toBeChecked.some((form) => form.test(asked));
 }
 
 /** "Il totale è giusto?", "posso fidarmi di questa cifra?", but not "qual è il totale giusto?" */
@@ -142,7 +124,7 @@ function doubtIn(question: string, sentence: Sentence, asked: Asked, { asked: to
   const doubted = amountsIn(sentence);
   if (isOfThatFigure.test(normalizeQuestion(question))) return { ...told, doubted, isRight: isRightIn(sentence) };
   const isOfTrust = asked.is === "section" && (asked.section === ofAnswers || asked.section === ofFigures);
-  if (!isOfTrust || asksForCheck(question, isUnderstood(asked)) || asksWhence(question)) return undefined;
+  if (!isOfTrust || asksForCheck(question) || asksWhence(question)) return undefined;
   // "Mi sembra il doppio" may be right of bills; of VAT a double takes off.
   const isOfBills = told.query.rows.every((one) => one === "purchases" || one === "payments");
   const isRight = isOfBills && /\bil doppio\b/.test(sentence.plain) ? false : undefined;
@@ -220,7 +202,7 @@ export function ofTrust(
   const isNamed = sentence.companies.length > 0 || (isOfDoubles && isOfOther);
   const isOfSame = isNamed ? ownWords(sentence).length === 0 : isOf(ofAnswers);
   const isAgain = spoken.section === ofFigures && (isOfSame || ofFirst.test(sentence.plain));
-  const isSure = isAgain || asksForCheck(question, isUnderstood(asked));
+  const isSure = isAgain || asksForCheck(question);
   if (!isSure && (!isOf(ofFigures) || asksWhence(question))) return undefined;
   const company = checkedIn(sentence, spoken, known);
   const party = some(sentence.parties.flat().map(({ id }) => id));
