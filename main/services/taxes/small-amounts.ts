@@ -53,8 +53,7 @@ export function daysOfPayment(periods: readonly Due[]): string[] {
   // What was paid with a later period was in time with it.
   return days.map((day, place) => {
     const { owed, paidOn = "" } = periods[place]!;
-    const last = paidOn > day && owed <= smallAmount ? lastDay(periods.slice(place), today) : day;
-    return paidOn <= last ? last : day;
+    return paidOn > day && owed <= smallAmount ? lastDay(periods.slice(place), today) : day;
   });
 }
 

@@ -181,6 +181,8 @@ test.each([
   archive.change(createF24, form([f24Row("iva 2026-04", 528)], { date: day, paidAt: day }));
   const vat = companyTaxes(archive.data, "alfa").filter(({ tax }) => tax === "iva");
   expect(vat.flatMap(({ period, left }) => (left ? `${period} ${left}` : []))).toEqual(["2026-01 33"]);
+  // What could wait for April is late since then.
+  expect(vat.find(({ period }) => period === "2026-03")?.dueDate).toBe("2026-05-18");
 });
 
 test("a late payment is for the tax of its own company, whatever others owe on that day", () => {
