@@ -73,18 +73,27 @@ function sameTaxes(books: Books, company: Company): SameTaxes {
   );
   if (known.length === 0) return found;
   const forms = standing(recordsOfCompany(books.cashLedgerDocuments, company.id));
-  const named = groupBy(
+  const payments = groupBy(
     forms.flatMap((form) => paymentsWith(form, f24Rows(form))),
     taxKey,
   );
-  for (const { id, type, dueDate, pays, isReminder } of companyCalendar(company)) {
-    const same = known.filter((one) => one.type === type && taxDueDate(one.dueDate) === dueDate);
+  for (const { id, type, title, dueDate, pays, isReminder } of companyCalendar(company)) {
+    // "Acconti e saldi" may be any tax on income: its title says which.
+    const named = taxNamed(title);
+    const isOfTax = (one: ManualFiscalDeadline) =>
+      one.type === type || (named && one.type === "acconti_saldi" && taxNamed(one.title) === named);
+    const same = known.filter((one) => isOfTax(one) && taxDueDate(one.dueDate) === dueDate);
     if (!pays || isReminder || type === "ritenute" || same.length === 0) continue;
-    const paid = named.get(taxKey(pays));
+    const paid = payments.get(taxKey(pays));
     if (paid) for (const one of ofAmounts(same, paid)) found.ofCalendar.set(one.id, pays);
     else if (!isSaidDone(books, id)) found.entered.set(taxKey(pays), enteredTax(same[0]!)!);
   }
   return found;
+}
+
+/** "irpef" of "IRPEF: saldo e primo acconto" */
+function taxNamed(title: string): string | undefined {
+  return /\b(?:irpef|ires|irap|sostitutiva)\b/.exec(title.toLowerCase())?.[0];
 }
 
 /** The deadlines whose amount was paid, each with a payment of its own or one with all of them. */
