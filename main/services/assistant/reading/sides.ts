@@ -7,8 +7,6 @@ import type { Spoken } from "./spoken";
 
 /** Which side money is on is said by the words, whatever was spoken of before. */
 const sides: [said: RegExp, rows: RegExp][] = [
-  // "Chi ha pagato l'IVA di dicembre?", "chi l'ha versata invece?" isn't asked of who still has to.
-  [/^(?!.*\bnon\b).*\bchi (?:l )?(?:ha|hanno) (?:gia )?(?:pagat|versat)[oaie]\b/, /^(?!\S*\/(?:open|late))/],
   // "Quanto devo a Rossi?" is no tax, though he is a customer.
   [
     /^(?!.*\britenut).*\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi|soldi|qualcosa|dare|pagare))* (?:ad?|al|all[ao]?|agli) x(?:fornitore|cliente)\b/,
@@ -36,17 +34,10 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /^(?!.*\b(?:non|(?:pag|incass|vers|sald|bonific|come|dove|perche|quando|chi)\w*)\b)(?=.*\b(?:xnumero|(?:fattur|bollett|parcell)\w+)).*\b(?:e|sono|stat[ae]|risulta\w*|gia|tutte) (?:registrat|contabilizzat)[ae]\b/,
     /^\S+\/posted\//,
   ],
-  // "Per la parcella di marzo il 1040 è partito?" is asked of what was withheld on it, but not "ho pagato il 1040 invece del 1001".
-  [/^(?!.*\b(?:codice|invece|non)\b)(?=.*\bil 1040\b).*\b(?:partit|versat|pagat|uscit)o\b/, /^taxes\/paid\//],
   // "Vendite senza IVA": whatever is meant, it isn't how much VAT there is.
   [/\b(?:vendit|fattur|acquist)\w+(?: \w+){0,3} senza (?:l )?iva\b/, /^(?!\S*\/vat$)/],
   // "Se mi pagano tutti quelli in ritardo quanto incasso?" is asked of these alone, and not of what would be in the bank.
   [/\bse\b.*\b(?:in ritardo|ritardatari|morosi|scadut[ie])\b.*\bquanto (?:incass|recuper)\w+$/, /^sales\/late\//],
-  // "Senti, ma l'IVA di settembre quant'è?" is the tax, or that on what was sold or bought, and never their amount.
-  [
-    /^(?!.*\b(?:senza|con|piu|compresa|esclusa|oltre)\b).*\b(?:l )?iva (?:di|del|dell) x(?:mese|trimestre|anno)/,
-    /^(?!sales|purchases|collections|result)|taxes|\/vat$/,
-  ],
 ];
 
 const ofOtherThing = /^(?:e )?quanto (?:per|con|co[il]) (?:il |lo |la |l |i |gli |le )?(?!x|iva\b|tass)\w+$/;
