@@ -18,18 +18,6 @@ export function stillOwed(query: Query, { plain }: Sentence): Query {
   return isOfSum && !first && !against && hasToPay.test(plain) ? { ...query, state: "open" } : query;
 }
 
-const wasPaidWhen =
-  /^(?!.*\bnon\b).*\b(?:quando|quand e|che giorno|in che data)\b.*\b(?:ho|ha|abbiamo|hanno) (?:gia )?(?:pagat|versat|saldat)[oaie]\b/;
-
-/** "Quando ho pagato l'ultima bolletta?" is asked of the day of the payment. */
-export function ofItsDay(query: Query, { plain }: Sentence): Query {
-  const { rows, ask, state } = query;
-  const isOwed = rows.every((one) => one === "taxes" || one === "purchases");
-  return ask === "when" && isOwed && state !== "inPart" && wasPaidWhen.test(plain)
-    ? { ...query, state: "paid" }
-    : query;
-}
-
 const wasMoved = /\b(?:pagat|versat|incassat|entrat|arrivat|ricevut|spes|uscit|res|dat|fatt)[oiae]\b/;
 const will = "(?:h?e)?r(?:o|ai?|emo|anno)";
 /** "Incasso", but neither "l'incasso" nor "gli incassi" */
@@ -106,7 +94,6 @@ export function settled(
   time: Query["time"],
   { rows, state, only, ask, per, first, against }: Query,
   { past, plain, words, workers }: Sentence,
-  before?: Query,
 ): Query["time"] {
   const isHeld = against && "time" in against && against.time.from === past?.comparedWith?.from;
   if (isHeld && past) return { periods: periodsOf(past), by: time?.by === "taxPeriod" ? "taxPeriod" : "own" };
@@ -137,9 +124,6 @@ export function settled(
     return first && past ? undefined : { ...time!, periods: [around(month.from, "anno")] };
   }
   const isOfVat = isOfTax && only?.kind?.join() === "iva" && !only.matter;
-  // "L'IVA di agosto?" - "e settembre a quanto sta?" It is a period of the tax again.
-  const isAgain = before?.rows.join() === "taxes" && before.time?.by === "taxPeriod";
-  if (isOfVat && isAgain && past && /^(?:e|di|)$/.test(past.preposition)) return { ...time!, by: "taxPeriod" };
   // "L'IVA del mese" is the one that is paid in it, until its day.
   const isToPay = isRunning(month) && Number(todayUtc().slice(8)) <= 16;
   if (isToPay && time!.by === "taxPeriod" && only?.kind?.join() === "iva" && !/\b(?:stim\w+|finora)\b/.test(plain))

@@ -3,7 +3,7 @@ import { descending } from "../../../../shared/lists";
 import { instalmentIn } from "../../taxes/instalments";
 import { spokenNumber } from "../claims";
 import { incomeTaxes, type Kind, type Query, type QueryFilter, type RowField, type RowKind, rowFields } from "../query";
-import { latePayment, ofBilledFee, ofItsDay, settled, stillOwed, toCome } from "./due";
+import { latePayment, ofBilledFee, settled, stillOwed, toCome } from "./due";
 import type { Lexicon } from "./lexicon";
 import type { Guess, Guesses, Part } from "./net";
 import { shifted } from "./periods";
@@ -11,7 +11,6 @@ import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
 import { except, thingsApart } from "./things";
 import { around } from "./time-forms";
-import { weighs } from "./times";
 import { amountsIn, othersOf, some, traded, type Values, type ValuesIn } from "./values";
 
 // Each part of a query has a few values that it may take: what the question says, what was spoken of, or none. Which one is
@@ -49,15 +48,8 @@ const ways: [said: RegExp, not: RegExp][] = [
   [/^(?!.*\b(?:chi|qual\w*|quell\w+)\b).*\b(?:mi|ci) d[eo]v\w+ di piu\b/, /^[^-]/],
 ];
 
-/** "I tre mesi migliori", "quali mesi sono andati meglio?", but not "i clienti migliori degli ultimi mesi". */
-const ranksMonths =
-  /^(?!.*\b(?:chi|client\w+|fornitor\w+|fattur[ae])\b).*\b(?:i|quali|che|miglior\w*|peggior\w*) (?:\w+ )?mesi\b/;
-
-/** "A che rata siamo?", "come ha pagato?", "in quante rate?" ask for more than yes or no. */
-const asksMore: [said: RegExp, not: RegExp, ask: string][] = [
-  [/\bquant[ei] (?:rate|volte|versamenti|pagamenti)\b/, /^(?:whether|when|amount)$/, "number"],
-  [/\ba che rata\b|\bcome (?:l[aie]? )?(?:ho|ha|abbiamo|hanno) \w+t[oaie]\b/, /^whether$/, "amount"],
-];
+/** "A che rata siamo?", "come ha pagato?" ask for more than yes or no. */
+const asksMore = /\ba che rata\b|\bcome (?:l[aie]? )?(?:ho|ha|abbiamo|hanno) \w+t[oaie]\b/;
 
 const takings = "(?:scontrini?|corrispettiv[oi])";
 const billed = "(?:(?:di|per|con|su|in) (?:le )?|(?:del|col|sul|dal)le )fatture\\b(?! di)";
@@ -109,17 +101,15 @@ export function choicesFor(
   const time = among("time", sentence.past ? { ...values.time, ...notSaid } : values.time);
   const others = othersOf(sentence, values.time[time[0]!.label as keyof typeof values.time], spoken);
   const isOfOtherWay = (label: string) => ways.some(([said, not]) => not.test(label) && said.test(sentence.plain));
-  const [, less, more = ""] = asksMore.find(([said]) => said.test(sentence.plain)) ?? [];
+  const isOfMore = asksMore.test(sentence.plain);
   // "Quanto ho speso per fornitore?" That of each has receipts and credit notes in it, too, unless invoices are said.
   const isOfEach =
     guesses.of("per", what.label)[0]!.label === "party" && /^(?:sales|purchases)\/-\/-$/.test(what.label);
   const isOfAllBills = isOfEach && !spoken.query?.only?.kind && !/\b(?:fatt\w*|ft|quant[ei])\b/.test(sentence.plain);
-  const isOfMonths =
-    /^(?:most|least)-/.test(guesses.of("first", what.label)[0]!.label) && ranksMonths.test(sentence.plain);
   return {
     what: [what],
-    ask: among("ask").map((one) => (less?.test(one.label) ? { ...one, label: more } : one)),
-    per: isOfMonths ? [{ label: "month", sureness: 1 }] : among("per"),
+    ask: among("ask").map((one) => (isOfMore && one.label === "whether" ? { ...one, label: "amount" } : one)),
+    per: among("per"),
     first: among("first").filter(({ label }) => !isOfOtherWay(label)),
     kind: soldBy(sentence, what) ?? among("kind").filter(({ label }) => label !== "invoice" || !isOfAllBills),
     party: named("party"),
@@ -128,7 +118,7 @@ export function choicesFor(
     without,
     matter: isOfPart ? [{ label: "part", sureness: 1 }] : among("matter", values.matter),
     time,
-    against: others.said && weighs.test(sentence.plain) ? [{ label: "said", sureness: 1 }] : among("against", others),
+    against: among("against", others),
     bounds: among("bounds", values.bounds),
   };
 }
@@ -210,7 +200,7 @@ export function queryOf(
     // "In che mesi ero in perdita?"
     ...(rows === "result" && per && /\bin perdita\b/.test(sentence.plain) && { atMost: { amount: 0 } }),
   };
-  query.time = settled(time, query, sentence, spoken.query);
+  query.time = settled(time, query, sentence);
   // "Cosa devo versare il 16 marzo?" - "e ai fornitori in quel mese?"
   const day = /\bquel mese\b/.test(sentence.plain) && spoken.query?.time?.periods[0]?.to;
   if (day) query.time = { by: query.state === "open" ? "due" : "own", ...query.time, periods: [around(day, "mese")] };
@@ -228,7 +218,7 @@ export function queryOf(
   const isOfAmounts = amounts.length > 0 || !query.state;
   if (query.ask === "why" && isOfMoney && isOfAmounts && !query.per)
     Object.assign(query, { amounts, state: undefined });
-  const ofTime = [toCome, stillOwed, ofItsDay, ofBilledFee].reduce((one, meaning) => meaning(one, sentence), query);
+  const ofTime = [toCome, stillOwed, ofBilledFee].reduce((one, meaning) => meaning(one, sentence), query);
   return JSON.parse(JSON.stringify(amongThings(ofTime, sentence, asked))) as Query;
 }
 
@@ -266,6 +256,10 @@ const notCounted = "(?!mes|giorn|settiman|ann|trimestr|volt|clienti? che)";
 const counted = new RegExp(
   `\\b(?:ultim[ie]|prim[ie]|top|i|gli|le) (?!ultim|prim)(\\w+) ${notCounted}|\\btop (\\w+)$|\\bultim[ie] ${notCounted}\\w+[ie]\\b`,
 );
+
+/** "I tre mesi migliori", "quali mesi sono andati meglio?", but not "i clienti migliori degli ultimi mesi". */
+const ranksMonths =
+  /^(?!.*\b(?:chi|client\w+|fornitor\w+|fattur[ae])\b).*\b(?:i|quali|che|miglior\w*|peggior\w*) (?:\w+ )?mesi\b/;
 
 /** "Gli ultimi cinque incassi", "i tre clienti migliori"; "gli ultimi incassi" are some. */
 function countIn({ plain }: Sentence): number | undefined {
