@@ -25,8 +25,6 @@ export const nothing: Spoken = { text: "", named: {}, listed: {}, series: [] };
 
 /** What is spoken of once a question was answered. */
 export function spokenAfter(asked: Asked, text: string, named: Named = {}, before: Spoken = nothing): Spoken {
-  // Whoever doubts an answer goes on from it.
-  if (asked.is === "query" && asked.doubted && asked.query === before.query) return { ...before, text, named };
   const query = asked.is === "query" ? asked.query : asked.is === "unsure" ? asked.understood : undefined;
   const about = query?.only ?? (asked.is === "section" ? asked.about : undefined);
   // "Chi mi deve di più?" is whoever comes first.

@@ -107,9 +107,7 @@ function withoutWays(
 function readWhole(question: string, spoken: Spoken, known: Known, language: Language): Read {
   // "E l'anno scorso?" after a month is asked of that month, but not "e tutto l'anno scorso?", nor "quanto ho incassato a maggio?"
   const plain = plainText(question);
-  // The whole quarter is still that of the month.
-  const isOfWhole = /\btutto l['’ ]|\binter[oa]\b/i.test(question) && !/\btrimestre\b/.test(plain);
-  const isWhole = isOfWhole || asksAnew.test(plain);
+  const isWhole = /\btutto l['’ ]|\binter[oa]\b/i.test(question) || asksAnew.test(plain);
   const [before, earlier] = isWhole ? [] : timesIn(spoken);
   const sentence = sentenceOf(question, known, language, before && { ...before, earlier });
   const text = sentence.words.join(" ");
@@ -222,15 +220,8 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   const meant = countingArrears(ofAll(ofThing, sentence, spoken), sentence);
   const untold = untoldIn(sentence, meant, known, language);
   // "Guadagno di più coi tablet o coi router?" What earns most of all is neither.
-  const isOfEither = meant.per === "account" || untold.some((said) => / o /.test(said));
-  const isOfOther = untold.length > 0 && isOfEither && meant.first !== undefined;
-  // "In negozio rispetto al sito?" isn't asked of last year.
-  const isHeld = untold.length > 0 && !sentence.past?.comparedWith && meant.against && "time" in meant.against;
-  const query = {
-    ...meant,
-    ...(isOfOther && { per: undefined, first: undefined }),
-    ...(isHeld && { against: undefined }),
-  };
+  const isOfOther = untold.length > 0 && meant.per === "account" && meant.first !== undefined;
+  const query = isOfOther ? { ...meant, per: undefined, first: undefined } : meant;
   const { unread: unknown, before } = unreadIn(sentence, query, language);
   // "Quante salsicce abbiamo venduto?" What one sells needs no list to know it.
   const isSold = query.rows.every((kind) => ["sales", "collections", "result"].includes(kind)) && !query.state;
