@@ -78,8 +78,8 @@ const pieces =
 const ofDocuments =
   /^(?:fattur|document|client|fornitor|not[ae]$|so[lr]d|eur|giorn|mes[ei]$|volt|ann[oi]$|settiman|incass|pagament|vendit|acquist|spes|ricevut|scontrin|bollett|parcell|corrispettiv|aziend|tass|contribut|ritenut|bonific|acconti|utenz|cost|ricav|bozz|scart|lavor|solito|meno$|recent|nett[oi]|lord[oi]|imponibil|iva$)/;
 
-/** "Non risponde al telefono", "a chi telefono?", "sono in macchina", "prima di assumere" */
-const aside = /(?:^| )(?:al?|chi|in|prima(?: di)?|dopo)$|^(?:d[ia]|per) \w+[aei]r(?:e|[mc]i|gli)$/;
+/** "Non risponde al telefono", "a chi telefono?", "sono in macchina" */
+const aside = /(?:^| )(?:al?|chi|in|prima(?: di)?|dopo)$/;
 /** "Il notaio vuole il fatturato di ottobre" */
 const wanting = /^(?:[mc]i )?(?:vuol|vorr|chied|dic)/;
 const infinitive = /[aei]r(?:e|[mc]i|gli|l[aeio])?$/;
@@ -100,8 +100,7 @@ export function strangersIn(sentence: Sentence, { only = {}, rows }: Query): str
   const [called] = ofSubject.flatMap((form) => form.exec(text)?.[1] ?? []);
   const isOfNobody = !only.company && !only.party && !only.matter && !rows.includes("companies");
   const isTrade = phrases.some(({ meaning, from }) => meaning === "trade" && words[from] === called);
-  const isSomebody = isTrade || unknownWords(sentence).some(({ word }) => word === called);
-  return called && isOfNobody && isSomebody ? [called] : [];
+  return called && isOfNobody && isTrade ? [called] : [];
 }
 
 /** "Guadagno di più la mattina o la sera?", but neither "a maggio o a giugno?" nor "da Rossi o da Bianchi?" */
@@ -144,16 +143,16 @@ export function untoldIn(sentence: Sentence, query: Query, known: Known, languag
   const named = thingsIn(sentence, things).flatMap(([said = ""]) => {
     const place = words.indexOf(said.split(" ")[0]!);
     const before = twoBefore(place);
-    const isAside = aside.test(before) || aside.test(`${words[place - 1]} ${said}`);
-    return isHeld(said) || isOfOwn(said) || isAside || wanting.test(words.slice(place + 1).join(" ")) ? [] : said;
+    return isHeld(said) || isOfOwn(said) || aside.test(before) || wanting.test(words.slice(place + 1).join(" "))
+      ? []
+      : said;
   });
   const people = unknownWords(sentence).flatMap(({ word, place, isThing }) => {
     const isSomebody = capitals.has(word) || (whom.test(twoBefore(place)) && !infinitive.test(word));
     return !isThing && !isHeld(word) && isSomebody ? word : [];
   });
   const [counted, thing = ""] = pieces.exec(plain) ?? [];
-  const isGoods = (word: string) => sold.has(word) || bought.has(word) || things.some((names) => names.includes(word));
-  const isCounted = counted && words.includes(thing) && used.includes(thing) && isGoods(thing);
+  const isCounted = counted && used.includes(thing);
   const places = placesIn(sentence, query);
   const others = [...named, ...people, ...(isCounted ? [counted] : [])];
   const untold = [...new Set([...places, ...others.filter((word) => !places.join(" ").includes(word))])];
@@ -167,17 +166,16 @@ export function untoldIn(sentence: Sentence, query: Query, known: Known, languag
 export function withThing(
   query: Query,
   named: readonly string[],
-  { words, bought, sold }: Sentence,
+  { words }: Sentence,
   { matter: { said: matter } }: ValuesIn,
   isThere: (query: Query) => boolean,
 ): Query {
   const rows = query.rows.filter((one) => traded.has(one));
   if (!matter || rows.length === 0 || query.only?.matter) return query;
-  const ofThing = { ...query, rows, only: { ...query.only, matter } };
   // "Marco" is no "Marchi".
   const isCalled = (said: string) => withArticle.test(words[words.indexOf(said.split(" ")[0]!) - 1] ?? "");
   const isKnown = named.some(isCalled) && isThere({ rows, ask: "amount", only: { matter }, time: ever });
-  return isKnown || (bought.size + sold.size > 0 && isThere(ofThing)) ? ofThing : query;
+  return isKnown ? { ...query, rows, only: { ...query.only, matter } } : query;
 }
 
 /** "Il canile ritira i mangimi, mi deve qualcosa?" Fodder stands in a part of its own that asks nothing. */

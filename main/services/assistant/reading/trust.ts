@@ -57,9 +57,6 @@ export function asksForCheck(question: string): boolean {
 const isOfThatFigure =
   /^(?!.*\b(?:qual[ei]?|quant\w+|come|dove|chi|perche|quando)\b)(?=.*\b(?:cifra|totale|importo|numero|somma|risultato|calcolo|conto)\b(?! d\w* )).*\b(?:giust|buon|ver[oa]\b|esatt|corrett|affidabil|attendibil|sbagliat|sicur|fid)\w*/;
 
-const strange = "(?:stran|alt|bass|tropp|poc|tant|sbagliat|eccessiv|esagerat|sballat)\\w+";
-/** "Mi pare assai", "mi sembra una follia", but not "mi sembra pagata". */
-const unexpected = "(?:(?:un[ao]?|il) )?(?!\\p{L}+[aiu]t[aeio](?!\\p{L}))\\p{L}+";
 /** What says no more than that a figure may be wrong. */
 const doubts = [
   // "Sei sicuro che l'IVA di giugno sia 1.430?"
@@ -68,8 +65,8 @@ const doubts = [
   "^(?:ma |e |quindi )*(?:[mc]i )?(?:poss\\w+ )?fid\\w+ (?:di |del ?|de(?=i |gli ))",
   // "Mi sono segnata 1.844 euro di IVA a maggio"
   "^(?:io )?m[ie] (?:sono|ero) segnat[oa] ",
-  // "L'IVA di aprile mi pare un po' strana", "a me sembra poco quello che ho fatturato ad agosto"
-  `[,;]?(?: a me)? (?:non )?(?:[mtv]i )?(?:pare|paiono|sembra(?:no)?) (?:(?:un po['’]? |molto |troppo )?${strange}(?!\\p{L})(?:(?= quello che )|.*$)|${unexpected}\\W*$)`,
+  // "L'IVA di aprile mi pare un po' strana", "a me sembra poco quello che ho fatturato", but not "mi sembra pagata"
+  "[,;]?(?: a me)? (?:non )?(?:[mtv]i )?(?:pare|paiono|sembra(?:no)?) (?!che |di |già |pag|vers|incass|sald)(?:.*?(?= quello che )|.*$)",
   // "Non mi torna", "quadra?"
   "[,;]? (?:non )?(?:[mtvc]i )?(?:torna|quadra)(?:no)?(?:\\?|\\W*$)",
   // "L'IVA di giugno è giusta?", "è giusto o manca qualcosa?"
