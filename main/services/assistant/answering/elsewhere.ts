@@ -246,16 +246,9 @@ export function lastOfThem({ only, time, ...query }: Query, rowsOf: RowsOf): Que
   return parties[0] && parties.length === 1 && isOld ? { ...query, only: { party: [parties[0]] } } : undefined;
 }
 
-/** "La fattura di Rossi perché non va?" */
-function ofRefusal({ rows, state, ask, against, ...query }: Query): Query | undefined {
-  const isOfTrouble = ask === "why" && !state && !against && rows.join() === "sales";
-  return isOfTrouble ? { ...query, rows, ask, state: "refused" } : undefined;
-}
-
 type Elsewhere = (query: Query, rowsOf: RowsOf, context: AiContext) => Query | Query[] | undefined;
 
 const places: readonly Elsewhere[] = [
-  ofRefusal,
   movesOf,
   advanceOf,
   partPaymentOf,

@@ -4,7 +4,7 @@ import type { AiContext } from "../context";
 import { isForgotten, isNothing, type RowsOf } from "../executor/found";
 import { run } from "../executor/run";
 import { isLate } from "../executor/worth";
-import { ever, type Period, type Query, type RowKind, times } from "../query";
+import { ever, type Period, type Query, type Row, type RowKind, times } from "../query";
 import { companyName, listed, whatWasRead } from "../writer/labels";
 import { listOf, rowLine } from "../writer/rows";
 import { tell } from "../writer/tell";
@@ -13,12 +13,18 @@ import { nextTo } from "../writer/verdict";
 
 // What never arrived is unknown, and no month without sales.
 
+const documentsIn = (rowsOf: RowsOf) => [...(rowsOf("sales") ?? []), ...(rowsOf("purchases") ?? [])];
+
+function firstMonth(rows: readonly Row[]): string {
+  const [first = ""] = rows.flatMap(({ date }) => date ?? []).sort();
+  return first.slice(0, 7);
+}
+
 /** The first month of which a company has no documents at all, neither bought nor sold, though that month is over. */
 function missingSince(rowsOf: RowsOf): Map<string, string> {
   const over = monthsAfter(todayUtc(), -1);
-  const documents = [...(rowsOf("sales") ?? []), ...(rowsOf("purchases") ?? [])];
   return new Map(
-    [...groupBy(documents, ({ companyId }) => companyId)].flatMap(([companyId, own]) => {
+    [...groupBy(documentsIn(rowsOf), ({ companyId }) => companyId)].flatMap(([companyId, own]) => {
       const last = own.reduce((latest, { date = "" }) => (date > latest ? date : latest), "").slice(0, 7);
       return last && last < over ? [[companyId, monthsAfter(last, 1)]] : [];
     }),
@@ -27,8 +33,7 @@ function missingSince(rowsOf: RowsOf): Map<string, string> {
 
 /** Months before that of which a company has none either, though the firm has asked for them. */
 function missingMonths(rowsOf: RowsOf): Map<string, string[]> {
-  const documents = [...(rowsOf("sales") ?? []), ...(rowsOf("purchases") ?? [])];
-  const known = new Set(documents.map(({ companyId, date = "" }) => `${companyId} ${date.slice(0, 7)}`));
+  const known = new Set(documentsIn(rowsOf).map(({ companyId, date = "" }) => `${companyId} ${date.slice(0, 7)}`));
   const awaited = (rowsOf("requests") ?? []).filter(({ states }) => states.includes("missing"));
   const ofCompanies = groupBy(awaited, ({ companyId }) => companyId);
   return new Map(
@@ -116,12 +121,11 @@ export function beforeFirstPaper(query: Query, rowsOf: RowsOf, context: AiContex
   const { rows, time, against } = query;
   if (context.companyCount > 1 || time?.by !== "own" || against || !rows.every((kind) => moving.has(kind)))
     return undefined;
-  const documents = [...(rowsOf("sales") ?? []), ...(rowsOf("purchases") ?? [])];
-  const [begun = ""] = documents.flatMap(({ date }) => date ?? []).sort();
-  if (!time.periods.every(({ to }) => to !== "" && to < `${begun.slice(0, 7)}-01`)) return undefined;
+  const begun = firstMonth(documentsIn(rowsOf));
+  if (!time.periods.every(({ to }) => to !== "" && to < `${begun}-01`)) return undefined;
   const found = run(query, rowsOf);
   if (found.rows.length > 0 || found.apart.length > 0) return undefined;
-  const why = `Non si può dire: i documenti cominciano da ${monthLabel(begun.slice(0, 7))}.`;
+  const why = `Non si può dire: i documenti cominciano da ${monthLabel(begun)}.`;
   const text = [`${why} ${whatWasRead(query, context)}.`, ...nextTo(found, context)].join("\n");
   return { text, named: {}, actions: [] };
 }
@@ -196,9 +200,8 @@ export function ofKnownMonths(query: Query, rowsOf: RowsOf): Query {
   if (!since) return query;
   const to = addDaysIso(`${since}-01`, -1);
   const own = (rowsOf(rows[0]!) ?? []).filter(({ companyId }) => companies.has(companyId));
-  const [begun = ""] = own.flatMap(({ date }) => date ?? []).sort();
   const asked = time?.periods[0] ?? { from: `${monthsAfter(since, -12)}-01`, to: "" };
-  const from = [asked.from, `${begun.slice(0, 7)}-01`].sort()[1]!;
+  const from = [asked.from, `${firstMonth(own)}-01`].sort()[1]!;
   const isTouched = from < to && (!asked.to || asked.to > to);
   return isTouched ? { ...query, time: { periods: [{ from, to }], by: "own" } } : query;
 }
