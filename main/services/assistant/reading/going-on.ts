@@ -58,6 +58,17 @@ const delayOf: Rule = (said, { first: _, per: _per, ...last }, { named }) => {
   return isAsked && isPaid ? { ...last, state: "delayed", ask: "whether" } : undefined;
 };
 
+/** "L'IVA di gennaio di quanto era?" - "puntuale?" */
+const inTimeThen: Rule = (said, { rows, only, time }) => {
+  const isAsked =
+    /^(?:(?:l ho |l abbiamo |l ha )?(?:pagat|versat)a |era (?:stata )?|e stata )?(?:puntuale|in tempo|nei t(?:empi|ermini)|in orario|entro i termini)$/.test(
+      said,
+    );
+  return isAsked && rows.join() === "taxes" && time
+    ? { rows, state: "inTime", ask: "whether", ...(only && { only }), time }
+    : undefined;
+};
+
 /**
  * "Quanta IVA devo pagare il 16?" - "e ad aprile quant'era?" is the one of April, whether it is paid or not. "L'acconto l'ha
  * versato?" - "e quello di Rossi di quanto era?" is his advance.
@@ -147,6 +158,7 @@ const rules: readonly Rule[] = [
   ofOneKind,
   inAYear,
   delayOf,
+  inTimeThen,
   taxThen,
   restOfAdvance,
   allBefore,

@@ -107,7 +107,9 @@ function withoutWays(
 function readWhole(question: string, spoken: Spoken, known: Known, language: Language): Read {
   // "E l'anno scorso?" after a month is asked of that month, but not "e tutto l'anno scorso?", nor "quanto ho incassato a maggio?"
   const plain = plainText(question);
-  const isWhole = /\btutto l['’ ]|\binter[oa]\b/i.test(question) || asksAnew.test(plain);
+  // The whole quarter is still that of the month.
+  const isOfWhole = /\btutto l['’ ]|\binter[oa]\b/i.test(question) && !/\btrimestre\b/.test(plain);
+  const isWhole = isOfWhole || asksAnew.test(plain);
   const [before, earlier] = isWhole ? [] : timesIn(spoken);
   const sentence = sentenceOf(question, known, language, before && { ...before, earlier });
   const text = sentence.words.join(" ");
