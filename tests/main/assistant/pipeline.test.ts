@@ -228,6 +228,7 @@ test.each([
   ["i conti di aprile come vanno?", false],
   ["nelle fatture del 2025 manca qualche numero?", true],
   ["nella numerazione delle fatture di Alfa c'è qualche buco?", true],
+  ["i numeri delle mie fatture sono tutti in fila?", true],
   ["si possono avere buchi nella numerazione?", false],
   ["mi sa che ho caricato due volte la stessa fattura, controlli?", true],
   ["ho caricato due volte la stessa fattura, come la tolgo?", false],

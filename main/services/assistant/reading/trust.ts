@@ -42,8 +42,8 @@ const toBeChecked = [
   `^(?!.*\\b(?:come|corregg\\w+)\\b)(?:\\w+ ){0,3}(?:fid\\w+|torna(?:no)?|(?:verifica|controlla)(?:mi)?|error[ei])(?: \\w+){0,2} ${figuresSaid}\\b(?! (?:anagraf|bancari|di contatto))`,
   // "Ci sono anomalie?", "c'è qualcosa che non quadra?"
   "\\b(?:anomali[ae]|(?:qualcosa|altro|niente|nulla) che non (?:mi |ti )?(?:quadra|torna))\\b",
-  // "Manca qualche numero nelle fatture?", "c'è un buco nella numerazione?"
-  `^${ofRemedy}(?=.*\\b(?:buc(?:o|hi)|salt\\w+|manca(?:no)? (?:qualche|un|dei|alcuni))\\b).*\\bnumer(?:[oi]|azione)\\b(?! di (?:tel|cell))`,
+  // "Manca qualche numero nelle fatture?", "i numeri delle fatture sono in fila?"
+  `^${ofRemedy}(?=.*\\b(?:buc(?:o|hi)|salt\\w+|manca(?:no)? (?:qualche|un|dei|alcuni)|fila|sequenza)\\b).*\\bnumer(?:[oi]|azione)\\b(?! di (?:tel|cell))`,
 ].map((form) => new RegExp(form));
 const isOfFigures = new RegExp(`\\b${figuresSaid}\\b`);
 const isOfTruth = new RegExp(`\\b(?:${rightOrNot}|error\\w*)\\b`);
@@ -130,7 +130,8 @@ function doubtIn(question: string, sentence: Sentence, asked: Asked, { asked: to
 
 const ofDoubles = new RegExp(`\\b${twice}\\b`);
 /** "Manca qualche numero?", but not "i numeri tornano o manca qualcosa?" */
-const ofNumbers = /\bnumerazione\b|\b(?:manc|salt|buc)\w+ (?:\w+ )*numer[oi]\b|\bnumer[oi] (?:che )?(?:manc|salt)\w+/;
+const ofNumbers =
+  /\bnumerazione\b|\bnumer[oi] (?:\w+ )*(?:in|di) (?:fila|sequenza)\b|\b(?:manc|salt|buc)\w+ (?:\w+ )*numer[oi]\b|\bnumer[oi] (?:che )?(?:manc|salt)\w+/;
 /** "Altri pasticci?" */
 const ofAnyFlaw = /\b(?:pasticc|casin|problem|magagn|guai|anomal|stran)\w*|\bmanca\b/;
 const ofFirst =
