@@ -2303,7 +2303,12 @@ test("a client may be called by his trade, and where nobody has it all clients a
   expect(await read(["Il giardiniere quanto deve di IVA?"], firm)).toMatchObject([
     { is: "query", query: { rows: ["taxes"], only: { company: ["farm"] } } },
   ]);
-  expect(await read(["La fioraia quanto deve di IVA?"], firm)).toMatchObject([{ is: "unsure", words: ["fioraia"] }]);
+  for (const question of [
+    "La fioraia quanto deve di IVA?",
+    "La fioraia è a posto con l'IVA?",
+    "Cosa deve versare la fioraia?",
+  ])
+    expect(await read([question], firm)).toMatchObject([{ is: "unsure", words: ["fioraia"] }]);
 });
 
 test("whoever asks for the best payer doesn't mean the worst one, nor the other way round", async () => {

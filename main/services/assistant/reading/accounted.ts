@@ -89,8 +89,8 @@ const whom =
 
 /** "La fioraia quanto deve?", "quanto deve la fioraia?" */
 const ofSubject = [
-  /^(?:(?:e|ma|invece|quindi) )*(?:il|lo|la|l) (\w+) (?:invece )?(?:quant\w+|cosa|(?:non )?(?:ha|deve|paga))\b/,
-  /\b(?:deve|paga|ha(?: \w+[aiu]to)?) (?:il|lo|la|l) (\w+)(?: x\w+)*$/,
+  /^(?:(?:e|ma|invece|quindi) )*(?:il|lo|la|l) (\w+) (?:invece )?(?:quant\w+|cosa|(?:non )?(?:ha|deve|paga|e|sta))\b/,
+  /\b(?:deve(?: \w+re)?|paga|ha(?: \w+[aiu]to)?) (?:il|lo|la|l) (\w+)(?: x\w+)*$/,
 ];
 
 /** A client who is called by his trade, though none is known to have it: what all clients owe would be taken for his. */
@@ -100,7 +100,8 @@ export function strangersIn(sentence: Sentence, { only = {}, rows }: Query): str
   const [called] = ofSubject.flatMap((form) => form.exec(text)?.[1] ?? []);
   const isOfNobody = !only.company && !only.party && !only.matter && !rows.includes("companies");
   const isTrade = phrases.some(({ meaning, from }) => meaning === "trade" && words[from] === called);
-  return called && isOfNobody && isTrade ? [called] : [];
+  const isSomebody = isTrade || unknownWords(sentence).some(({ word }) => word === called);
+  return called && isOfNobody && isSomebody ? [called] : [];
 }
 
 /** "Guadagno di più la mattina o la sera?", but neither "a maggio o a giugno?" nor "da Rossi o da Bianchi?" */
