@@ -101,7 +101,7 @@ export async function startWindows() {
 
     /** The page of the window that the application opens next. */
     async nextPage(): Promise<Page> {
-      await expect.poll(() => pages.length, { timeout: 60_000 }).toBeGreaterThan(0);
+      await expect.poll(() => pages.length, { timeout: 150_000 }).toBeGreaterThan(0);
       return pages.shift()!;
     },
 

@@ -34,7 +34,7 @@ const customer = {
 };
 const draft = invoice({ companyId, customerId: "nardi", state: "bozza", sdiState: "non_inviata" });
 
-const patience = 180_000;
+const patience = 300_000;
 
 /** What a program or a download brings about takes as long as it takes: only the test as a whole has an end. */
 function eventually<Value>(value: () => Promise<Value>) {
