@@ -338,6 +338,14 @@ test("who owes since July isn't punctual, and an instalment is held against its 
     /^Bianchi: .* Adesso in ritardo: Bianchi da 106 giorni/,
   );
   expect(plain(worst.text)).toMatch(/^Verdi: .* Adesso in ritardo: Bianchi da 106 giorni \(1\.220,00 €\)\.\n/);
+
+  // Of somebody it is asked whether he owes anything that is late, of an invoice how it was paid.
+  const paid = keeping({ ...firm, cashLedgerDocuments: [], invoices: [sold("4", "Neri", "2026-05-01", "2026-05-31")] });
+  paid.change(settleInvoice, { invoiceId: "4", date: "2026-06-10", amount: 1220, accountCode: "100.001" }, partner);
+  const isLate = (only: Query["only"]) =>
+    answerQuery({ rows: ["sales"], state: "late", ask: "whether", only }, contextOf(paid.data, "partner", "alfa")).text;
+  expect(isLate({ party: ["Neri"] })).toMatch(/^Ora niente è scaduto, prima sì\. Fattura 4/);
+  expect(isLate({ document: ["4"] })).toMatch(/^Pagata, ma in ritardo\. Fattura 4/);
 });
 
 test("whose books began last year, and have nothing of this one, is held against himself", () => {

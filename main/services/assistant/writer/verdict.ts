@@ -55,7 +55,10 @@ const ofDelay: Opening = (found) => {
     return rows.length > 1 ? "Non risultano versate. " : "Non risulta versata. ";
   if (rows.some(isLateNow)) return isOfTime ? "No. " : "Ci sono ritardi. ";
   const wasLate = rows.some((row) => row.paidDate && daysOf(row) > 0);
-  if (wasLate) return rows.length === 1 ? paidLate : "Ora niente è scaduto, prima sì. ";
+  // "Rossi mi deve qualcosa di scaduto?" is asked of all that he owes, though one invoice alone was late.
+  const { only, time } = found.query;
+  const isOfOne = rows.length === 1 && !(only?.party && !only.document && !only.matter && !time);
+  if (wasLate) return isOfOne ? paidLate : "Ora niente è scaduto, prima sì. ";
   // What isn't due yet wasn't paid in time either.
   return isOfTime && !rows.every(isOpen) ? "Sì. " : noDelay(apart);
 };
