@@ -25,6 +25,7 @@ const parties = [
   party("riders", "cliente", "Reitstall Huber GmbH"),
   party("bakery", "cliente", "Forno Scalette"),
   party("rider", "cliente", "Ca' Rosso"),
+  party("therapist", "cliente", "Conti Sara Logopedista"),
   party("chandler", "entrambi", "Cereria Corona"),
 ];
 const companies = [
@@ -923,6 +924,7 @@ test.each<[string[], Query]>([
   // A name may mean something else, too.
   [["quanto mi deve ca' rosso?"], { ...owed, only: { party: ["rider"] } }],
   [["quanto ci deve ancora la sig.ra rosso?"], { ...owed, only: { party: ["rider"] } }],
+  [["quanto ci deve la conti?"], { ...owed, only: { party: ["therapist"] } }],
   // What may still be owed is the last one, whatever year was spoken of.
   [
     ["quanto ho speso di affitto nel 2025?", "ottobre l'ho già pagato?"],

@@ -101,8 +101,9 @@ export function sentenceOf(question: string, known: Known, language: Words, befo
   };
 }
 
-/** "La sig.ra rosso" is called so, without a capital, too. */
-const afterTitle = /(?<=(?<!\p{L})(?:signor[ae]?|sig(?:\.? ?ra)?|dott\p{L}*|avv|ing|geom|arch)\.? )\p{L}+/giu;
+/** "La sig.ra rosso" and "la conti" are called so, without a capital, too. */
+const afterTitle =
+  /(?<=(?<!\p{L})(?:signor[ae]?|sig(?:\.? ?ra)?|dott\p{L}*|avv|ing|geom|arch)\.? )\p{L}+|(?<=(?<!\p{L})la )(?!\p{L}*[ie]si(?!\p{L}))\p{L}{3,}i(?!\p{L})/giu;
 
 const isOfAnyPaper = /^(?:fattur|document|client|mes[ei]\b)/;
 
