@@ -91,14 +91,19 @@ const openTaxes = companyFigures(taxCollections, (data, companyId) => {
     .map((account) => (account.isPaid ? dueWithNextPart(account, byTax, data) : account));
 });
 
+/** The days on which something was paid, the oldest first. */
+function daysPaid(payments: readonly TaxPayment[] = []): string[] {
+  return [...new Set(payments.map(({ date }) => date))].sort();
+}
+
 /** Whoever has begun in time to pay a tax in parts isn't late with the rest of it. */
 function dueWithNextPart(
   account: TaxAccount,
   payments: ReadonlyMap<string, TaxPayment[]>,
   { manualFiscalDeadlines }: TaxSources,
 ): TaxAccount {
-  const paidOn = new Set((payments.get(taxKey(account)) ?? []).map(({ date }) => date));
-  const dueDate = dayOfNextPart(account, [...paidOn].sort(), daysEntered(account, manualFiscalDeadlines));
+  const paidOn = daysPaid(payments.get(taxKey(account)));
+  const dueDate = dayOfNextPart(account, paidOn, daysEntered(account, manualFiscalDeadlines));
   return dueDate === account.dueDate ? account : { ...account, dueDate, firstDueDate: account.dueDate };
 }
 
@@ -264,9 +269,10 @@ function isOnlyPart(data: TaxSources, { id }: Company, asked: AskedTax): boolean
   const payments = companyTaxPayments(data, id).filter((one) => taxKey(one) === taxKey(asked));
   const last = payments.toSorted(ascending(({ date }) => date)).at(-1);
   const part = partSaid(asked, last && recordsById(data.cashLedgerDocuments).get(last.formId));
-  const next = dayOfNextPart(asked, [...new Set(payments.map(({ date }) => date))].sort());
+  if (!part) return false;
+  const next = dayOfNextPart(asked, daysPaid(payments));
   const entered = daysEntered(asked, data.manualFiscalDeadlines).filter((day) => day >= next);
-  return part !== undefined && part.number + entered.length < part.count;
+  return part.number + entered.length < part.count;
 }
 
 /** What is left of each part: suppliers' withholdings are paid first, then those of wages, unless a row names INPS. */

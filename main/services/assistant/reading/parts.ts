@@ -52,14 +52,14 @@ const ways: [said: RegExp, not: RegExp][] = [
 const asksMore = /\ba che rata\b|\bcome (?:l[aie]? )?(?:ho|ha|abbiamo|hanno) \w+t[oaie]\b/;
 
 const takings = "(?:scontrini?|corrispettiv[oi])";
-const billed = "(?:(?:di|per|con|su|in) (?:le )?|(?:del|col|sul|dal)le )fatture\\b(?! di)";
+const ofTakings = new RegExp(`\\b${takings}`);
+const ofInvoices = /\b(?:(?:di|per|con|su|in) (?:le )?|(?:del|col|sul|dal)le )fatture\b(?! di)/;
 const withoutTakings = new RegExp(`${except}${takings}\\b`);
 
 /** "Il mese più fiacco per gli scontrini", "quanto ho incassato con le fatture?" Either is told apart by its kind. */
 function soldBy({ plain }: Sentence, { label }: Guess): Guess[] | undefined {
-  const isOf = (said: string) => new RegExp(`\\b${said}`).test(plain);
-  const areTakings = isOf(takings);
-  const isOfEither = areTakings ? !isOf("fatture\\b") : isOf(billed);
+  const areTakings = ofTakings.test(plain);
+  const isOfEither = areTakings ? !/\bfatture\b/.test(plain) : ofInvoices.test(plain);
   if (!/^(?:sales|collections)\/-\/-$/.test(label) || !isOfEither) return undefined;
   return [{ label: !areTakings || withoutTakings.test(plain) ? "invoice" : "receipt", sureness: 1 }];
 }

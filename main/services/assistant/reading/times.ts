@@ -62,14 +62,12 @@ const notThen =
 
 /** "Non agosto, luglio" and "luglio invece di agosto" are asked of July. */
 function withoutRejected(text: string, mentions: readonly Mention[]): string {
-  const [rejected, ...others] = mentions.flatMap(({ start, end }) => {
+  const rejected = mentions.flatMap(({ start, end }) => {
     const isRefused = /^ no\b/.test(text.slice(end)) && mentions.at(-1)!.start > end;
     const from = notThen.exec(text.slice(0, start))?.index ?? (isRefused ? start : undefined);
     return from === undefined ? [] : [text.slice(0, from) + text.slice(isRefused ? end + 3 : end)];
   });
-  return rejected !== undefined && others.length === 0 && mentions.length > 1
-    ? rejected.replace(/ +/g, " ").trim()
-    : text;
+  return rejected.length === 1 && mentions.length > 1 ? rejected[0]!.replace(/ +/g, " ").trim() : text;
 }
 
 /** What a plain text says of time, and the text with a mark in its place. */
@@ -210,7 +208,7 @@ const against = new RegExp(
 const grows =
   /\b(?:(?:aument(?:at|and)|rincarat|cresc(?:iut|end)|cal(?:at|and)|diminu(?:it|end)|sal(?:it|end)|sces|scendend)\w+|(?:scend|cresc)(?:e|ono)\b|calan?o?\b|st(?:o|a|iamo|anno) (?:\w+ndo (?:di )?(?:piu|meno)|andando (?:bene|male|meglio|peggio))\b|(?:piu|meno) (?:di|che) prima\b|in (?:calo|crescita|aumento|diminuzione)\b|(?<!quell[aeio] )andat\w (?:meglio|peggio)$|^(?:\w+ )?differenza$|^(?:di )?quanto (?:in (?:piu|meno)|(?:e|sono) (?:cambiat|variat)\w)$|(?:siamo|sono) (?:sopra|sotto)(?= all| l |$)|^(?!.*\b(?:chi|qual\w*|cosa|che|dove|quando|in|con|mes[ei]|client\w+|fornitor\w+)\b).*\b(?:cost|spend|incass|guadagn|fattur|vend)\w+ di (?:piu|meno)(?: di \w+)?$)/;
 /** "Settembre era più alta o più bassa?", "di più o di meno?" */
-export const weighs =
+const weighs =
   /\b(?:di (?:piu|meno)|(?:piu|meno) (?:alt|bass|car|grand)\w|meglio|peggio) o (?:di )?(?:piu|meno|meglio|peggio)\b/;
 /** "A ottobre ho speso di piu?", but not "chi ha speso di piu a ottobre?" */
 const thanBefore =

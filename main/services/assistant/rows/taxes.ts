@@ -349,7 +349,7 @@ function withRestApart(row: Row, { dueDate, firstDueDate = dueDate, paidOn }: Ta
   ];
 }
 
-export const dutyKinds: ReadonlySet<string> = new Set([
+const dutyKinds: ReadonlySet<string> = new Set([
   "lipe",
   "cu",
   "iva_annuale",
