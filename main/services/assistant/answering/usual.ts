@@ -19,7 +19,8 @@ import {
   type RowKind,
   times,
 } from "../query";
-import { duties, partyNames } from "../writer/labels";
+import { duties } from "../rows/taxes";
+import { partyNames } from "../writer/labels";
 
 // What a question means without saying it.
 

@@ -349,7 +349,9 @@ function withRestApart(row: Row, { dueDate, firstDueDate = dueDate, paidOn }: Ta
   ];
 }
 
-const dutyKinds: ReadonlySet<string> = new Set([
+/** What is only handed in: as deadlines have it, and all of it together. */
+export const duties: ReadonlySet<string> = new Set([
+  "duty",
   "lipe",
   "cu",
   "iva_annuale",
@@ -362,7 +364,7 @@ const dutyKinds: ReadonlySet<string> = new Set([
 function deadlineRow(deadline: FiscalDeadline, isFar = false): Row {
   const { id, companyId, type, title, period, dueDate, amount, status, detail } = deadline;
   const isDone = isFiscalDeadlineClosedStatus(status);
-  const isDuty = dutyKinds.has(type);
+  const isDuty = duties.has(type);
   const left = isDone ? 0 : amount;
   // What had only to be handed in is told to whoever asks for it: many firms never mark it, so nobody knows that it is open.
   const isPast = isDuty && dueDate < todayUtc();
@@ -388,7 +390,7 @@ function deadlineRow(deadline: FiscalDeadline, isFar = false): Row {
 /** Of what is handed in for each quarter only the next one can be prepared until the others are over. */
 function dutyRows(deadlines: readonly FiscalDeadline[]): Row[] {
   const today = todayUtc();
-  const ahead = deadlines.filter(({ type, dueDate }) => dutyKinds.has(type) && dueDate >= today);
+  const ahead = deadlines.filter(({ type, dueDate }) => duties.has(type) && dueDate >= today);
   const next = new Set(
     [...groupBy(ahead, ({ companyId, type }) => `${companyId} ${type}`).values()].map(
       (own) => own.toSorted(ascending(({ dueDate }) => dueDate))[0]!,
@@ -401,7 +403,7 @@ function dutyRows(deadlines: readonly FiscalDeadline[]): Row[] {
 
 /** Each company has some: who sees none doesn't see the firm's deadlines. */
 export function seesDuties({ deadlines }: AiContext): boolean {
-  return deadlines.some(({ type }) => dutyKinds.has(type));
+  return deadlines.some(({ type }) => duties.has(type));
 }
 
 /** Of what the calendar of the next year brings only the day is known. */
@@ -411,7 +413,7 @@ function comingRows(company: Company, context: AiContext): Row[] {
   return comingCalendar(company).flatMap((deadline): Row[] => {
     const { applicability, isReminder } = deadline;
     if (applicability === "non_applicabile" || isReminder) return [];
-    if (dutyKinds.has(deadline.type)) return areSeen ? [deadlineRow(deadline, true)] : [];
+    if (duties.has(deadline.type)) return areSeen ? [deadlineRow(deadline, true)] : [];
     if (!asksForPayment(deadline) || taxes.length === 0) return [];
     const account = { ...askedTax(company, deadline), companyId: company.id, paid: 0, surcharge: 0, isPaid: false };
     return [{ ...taxRow(account, company, context), isApart: true }];
@@ -489,7 +491,7 @@ export function taxRows(context: AiContext, areInOne = false): Row[] {
       }),
     ...dutyRows(
       deadlines.filter(
-        ({ type, applicability }) => applicability !== "non_applicabile" && (dutyKinds.has(type) || type === "manuale"),
+        ({ type, applicability }) => applicability !== "non_applicabile" && (duties.has(type) || type === "manuale"),
       ),
     ),
     ...[...companies.values()].flatMap((company) => comingRows(company, context)),

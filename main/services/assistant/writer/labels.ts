@@ -3,6 +3,7 @@ import { formatEuro } from "../../../../shared/format";
 import type { AiContext } from "../context";
 import type { Kind, Period, Query, Row, RowKind, RowState } from "../query";
 import { sources } from "../rows/rows";
+import { duties } from "../rows/taxes";
 import { formatIsoDate } from "../text";
 
 // What was read of a question, in the words of the screens: it stands first in every answer.
@@ -97,9 +98,6 @@ const kindNames: Partial<Record<Kind, string>> = {
   semplificata: "in contabilità semplificata",
   forfettario: "in regime forfettario",
 };
-
-/** What is only handed in. */
-export const duties: ReadonlySet<Kind> = new Set(["duty", "lipe", "cu", "iva_annuale", "redditi", "770", "bilancio"]);
 
 export function listed(words: readonly string[]): string {
   return words.length > 1 ? `${words.slice(0, -1).join(", ")} e ${words.at(-1)}` : (words[0] ?? "");
