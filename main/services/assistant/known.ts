@@ -63,6 +63,7 @@ export function knownTo(data: Snapshot, scope: Scope, companyId: string | undefi
   return {
     companies,
     hasNothing: (query) => answerQuery(query, context).isEmpty === true,
+    namedOf: (query) => answerQuery(query, context).named,
     chosen: companies.find(({ id }) => id === companyId),
     advisers: advisersOf(scope, data),
     people: companies.length > 1 ? peopleOf(companies, data) : [],

@@ -1746,6 +1746,11 @@ test("what has words of its own doesn't go on from a text", async () => {
 
 test("two questions in one are two", async () => {
   expect(await read(["quanto ho incassato e quanto ho speso?"])).toHaveLength(2);
+  expect(await read(["chi non ha pagato l'iva e quanto?"], firm)).toHaveLength(1);
+  // The second goes on from what the first is answered.
+  const namedOf = () => ({ document: ["vet-12"] });
+  const [, due] = await read(["qual è l'ultima fattura e quando scade?"], { ...owner, namedOf });
+  expect(due).toMatchObject({ query: { only: { document: ["vet-12"] } } });
 });
 
 test.each<[string[], object]>([

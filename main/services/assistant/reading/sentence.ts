@@ -2,7 +2,7 @@ import type { Company, Counterparty, InvoiceCycle } from "../../../../shared/con
 import { todayUtc } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import { stemOf } from "../executor/matching";
-import type { Query } from "../query";
+import type { Named, Query } from "../query";
 import type { Language, Words } from "./language";
 import { phrasesIn, type Said } from "./lexicon";
 import { article, isMark, isNameWord, isStandIn, type KnownNames, whomIn, withArticle } from "./names";
@@ -18,6 +18,8 @@ export interface Known extends KnownNames {
   documentsCalled: (name: string | number, whose: Pick<Sentence, "companies" | "parties">) => string[];
   /** Whether there is nothing of what a query asks for. */
   hasNothing?: (query: Query) => boolean;
+  /** Whom and what the answer to a query names. */
+  namedOf?: (query: Query) => Named;
 }
 
 export interface Sentence extends Omit<Numbers, "rest"> {

@@ -32,11 +32,14 @@ export function understand(question: string, earlier: readonly Exchange[], known
     spoken = spokenAfter(read, text, named, spoken);
   }
   const all: Asked[] = [];
-  for (const part of partsOf(withoutGreeting(question))) {
+  const parts = partsOf(withoutGreeting(question));
+  for (const part of parts) {
     const { asked, text } = readIn(part, spoken, known, language);
     // "Quanto costa il bollo e chi lo paga?" is told by one text.
     if (asked.is !== "section" || !asked.isAgain || all.length === 0) all.push(asked);
-    spoken = spokenAfter(asked, text, {}, spoken);
+    // "Qual è l'ultima fattura e quando scade?" The next part goes on from what this one is answered.
+    const isLast = part === parts.at(-1);
+    spoken = spokenAfter(asked, text, asked.is === "query" && !isLast ? known.namedOf?.(asked.query) : {}, spoken);
   }
   return all;
 }
@@ -45,7 +48,7 @@ export function understand(question: string, earlier: readonly Exchange[], known
 function partsOf(question: string): string[] {
   const word = "(?:quant[oaie]|qual[ei]?|chi|quando|come|cosa)\\b";
   const parts = question
-    .split(new RegExp(`[?;\\n]+\\s*(?=\\S)|(?<=\\b${word}.*),? e (?!chi no\\b)(?=${word})`, "iu"))
+    .split(new RegExp(`[?;\\n]+\\s*(?=\\S)|(?<=\\b${word}.*),? e (?!chi no\\b)(?=${word} \\w)`, "iu"))
     .filter((part) => /\w/.test(part));
   const asking = parts.filter((part) => new RegExp(`\\b${word}`, "i").test(part));
   return asking.length > 1 ? asking : [question];
