@@ -2318,6 +2318,42 @@ test("a client may be called by his trade, and where nobody has it all clients a
     expect(await read([question], firm)).toMatchObject([{ is: "unsure", words: ["fioraia"] }]);
 });
 
+test("a shop is called by what it is, and what it is called by is no way to sell", async () => {
+  const shop = { id: "shop", ragioneSociale: "Zefiro S.r.l.", ateco: "47.91.10" } as Company;
+  const known = { ...firm, companies: [...companies, shop] };
+  const [asked] = await read(["Quanto ha venduto il negozio online a ottobre?"], known);
+  expect(asked).toMatchObject({ query: { rows: ["sales"], only: { company: ["shop"] }, time: october } });
+  expect(asked).not.toHaveProperty("untold");
+});
+
+test("what a text was asked for holds for whoever is named next, and for what it has a case for", async () => {
+  const fine = "Che sanzione c'è se un cliente versa l'IVA con 12 giorni di ritardo?";
+  expect(await read([fine, "Mi fai il conto per Montebello?"], firm)).toMatchObject([
+    { is: "section", about: { company: ["farm"] }, taxes: { kind: ["iva"] }, late: { daysLate: 12 } },
+  ]);
+  expect(await read(["Come registro i corrispettivi?", "Ogni giorno o basta a fine mese?"])).toMatchObject([
+    { section: "iva/Corrispettivi", isAgain: true },
+  ]);
+});
+
+test("the time of what can't be told is that of the next question", async () => {
+  expect(await read(["Quante siringhe ho usato a ottobre?", "E quanto ho incassato?"])).toMatchObject([
+    { query: { rows: ["collections"], time: october } },
+  ]);
+});
+
+test.each([
+  ["Il 27 novembre chiudo per ferie, cosa devo pagare prima?", "2026-11-27"],
+  ["Dal 5 al 12 dicembre siamo chiusi, c'è qualcosa da saldare prima?", "2026-12-05"],
+])("%j is asked of what falls due until then", async (question, to) => {
+  const [asked] = await read([question]);
+  expect(asked).toMatchObject({ query: { state: "open", time: { by: "due", periods: [{ from: "", to }] } } });
+});
+
+test("who earns something for somebody isn't he", async () => {
+  expect(await read(["L'apprendista quanto mi fa guadagnare?"])).toMatchObject([{ untold: ["apprendista"] }]);
+});
+
 test("whoever asks for the best payer doesn't mean the worst one, nor the other way round", async () => {
   const whichOf = async (question: string) => {
     const [asked] = await read([question]);

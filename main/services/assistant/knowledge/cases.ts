@@ -88,6 +88,12 @@ export function textFor(
   ].join("\n");
 }
 
+/** Whether a text has a case that is called what is asked: "ogni giorno o a fine mese?" */
+export function hasCaseOf(question: string, content: string): boolean {
+  const cases = content.split("\n").flatMap((line) => caseIn(line) ?? []);
+  return calledIn(cases, question, "").length > 0;
+}
+
 /** The cases of which a whole name is said, the fitting first: "entro quando?", "che multa c'è?", "sotto che cifra?" */
 function calledIn(cases: readonly Case[], question: string, spokenOf: string): Case[] {
   const said = namesIn(question);
@@ -105,6 +111,8 @@ function calledIn(cases: readonly Case[], question: string, spokenOf: string): C
 
 /** What an amount, a share and a limit are called: "fino a 100 euro" is asked as "sotto che cifra". */
 const sameNames: [RegExp, string][] = [
+  // "Entro quando va fatta?" is asked of no "fattura".
+  [/\bfatt[oaie]\b/g, ""],
   [/\bregime\b/g, ""],
   [/\b(?:fino a|meno di)\b/g, "sotto"],
   [/\b(?:oltre|piu di)\b/g, "sopra"],

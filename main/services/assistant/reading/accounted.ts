@@ -1,7 +1,7 @@
 import { ever, type Query } from "../query";
 import { ownWords } from "./again";
 import type { Language } from "./language";
-import { withArticle } from "./names";
+import { ofAnother, withArticle } from "./names";
 import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
 import { thingsIn } from "./things";
 import { ofTrade, traded, type ValuesIn } from "./values";
@@ -83,9 +83,9 @@ const aside = /(?:^| )(?:al?|chi|in|prima(?: di)?|dopo)$/;
 /** "Il notaio vuole il fatturato di ottobre" */
 const wanting = /^(?:[mc]i )?(?:vuol|vorr|chied|dic)/;
 const infinitive = /[aei]r(?:e|[mc]i|gli|l[aeio])?$/;
-/** "Dalla regione", "a Marta", "quanto ha venduto Marco" */
+/** "Dalla regione", "da Booking" but no "biglietti da visita", "a Marta", "quanto ha venduto Marco" */
 const whom =
-  /(?:^| )(?:ad|all?[oa]?|agli|ai|dal(?:l[oa]?)?|dagli|dai|con|dev(?:e|ono)|(?:ha|hanno) \w+(?:[aiu]t|pres|spes)o)$/;
+  /(?:^| )(?:ad|all?[oa]?|agli|ai|dal(?:l[oa]?)?|dagli|dai|con|dev(?:e|ono)|(?:ha|hanno) \w+(?:[aiu]t|pres|spes)o)$|^(?:e|soldi|incassi|quant[oi]|\w+(?:[aiu]t|pres|spes)[oaie]) da$/;
 
 /** "La fioraia quanto deve?", "quanto deve la fioraia?" */
 const ofSubject = [
@@ -139,7 +139,8 @@ export function untoldIn(sentence: Sentence, query: Query, known: Known, languag
   const used = usedIn(query);
   const isHeld = (said: string) => said.split(" ").some((word) => used.includes(word) || ofDocuments.test(word));
   // "Il bar guadagna?" is asked of one's own.
-  const isOfOwn = (said: string) => query.rows.includes("result") && !sold.has(said) && !bought.has(said);
+  const isOfOwn = (said: string) =>
+    query.rows.includes("result") && !sold.has(said) && !bought.has(said) && !ofAnother.test(plain);
   const twoBefore = (place: number) => words.slice(Math.max(place - 2, 0), place).join(" ");
   const named = thingsIn(sentence, things).flatMap(([said = ""]) => {
     const place = words.indexOf(said.split(" ")[0]!);

@@ -32,10 +32,12 @@ function isOfArrears({ words }: Sentence): boolean {
 /** "Quanto ha venduto Giulia?" - "e Marco?", "e ai turisti di passaggio?" Nobody knows any of them. */
 function isOfStranger(sentence: Sentence, { only }: Query): boolean {
   const { capitals, sold, bought, workers, plain } = sentence;
-  const people = /^e (?:a|co|da)(?:i|gli|lle) /.test(plain) ? unknownWords(sentence).map(({ word }) => word) : [];
+  const people = /^e (?:quant[oi] )?(?:a|co|da)(?:i|gli|lle) /.test(plain)
+    ? unknownWords(sentence).map(({ word }) => word)
+    : [];
   const isStranger = (word: string) =>
     (capitals.has(word) || people.includes(word)) && !sold.has(word) && !bought.has(word) && !workers.includes(word);
-  const others = ownWords(sentence);
+  const others = ownWords(sentence).filter((word) => !/^quant[oi]$/.test(word));
   return !only?.matter && others.length > 0 && others.every(isStranger);
 }
 
@@ -48,6 +50,14 @@ export function asksAgain(sentence: Sentence, spoken: Spoken, things: readonly s
   if (others.length === 0) return isOfArrears(sentence) || sentence.words.some((word) => isTime(word) || isMark(word));
   const [thing, ...more] = thingsIn(sentence, things);
   return query.only?.matter !== undefined && more.length === 0 && thing?.[0] === others.join(" ");
+}
+
+const reckoning = /^(?:mi|ci|fa\w*|cont[oi]|calcol\w+|caso|esempio|quanto|viene|verrebbe|sarebbe|vale)$/;
+
+/** "Che multa c'è per l'IVA in ritardo?" - "e per Rossi?", "mi fai il conto per Rossi?" The same text is asked of him. */
+export function asksTextAgain(sentence: Sentence, { section }: Spoken): boolean {
+  const isNamed = sentence.companies.length + sentence.parties.length > 0;
+  return section !== undefined && isNamed && ownWords(sentence).every((word) => reckoning.test(word));
 }
 
 /** "La bolletta di novembre?" - "e quella prima?" is the one before it, of whatever month. */

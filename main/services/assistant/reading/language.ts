@@ -28,6 +28,7 @@ export interface Language extends Words {
   net: Net;
   /** What is written beside each text as asking for it. */
   questions: ReadonlyMap<string, readonly string[]>;
+  texts: ReadonlyMap<string, string>;
 }
 
 /** "Fattura" and "fatture", "pago", "paghi" and "pagarlo". */
@@ -53,7 +54,8 @@ function likenessIn({ alike }: Lexicon): Likeness {
 
 /** The list of words, and how often the examples use a word. */
 export async function wordsOf(installation: Installation, used: Iterable<readonly [string, number]>): Promise<Words> {
-  const lexicon = parseLexicon(await readResource("ai-reading/words.txt", installation));
+  const files = ["ai-reading/words.txt", "ai-reading/activities.txt"];
+  const lexicon = parseLexicon((await Promise.all(files.map((file) => readResource(file, installation)))).join("\n"));
   const vocabulary = new Map(used);
   for (const word of [...lexicon.words, ...monthNames, ...weekdays])
     vocabulary.set(word, (vocabulary.get(word) ?? 0) + 3);
@@ -78,7 +80,8 @@ export function loadLanguage(installation: Installation): Promise<Language> {
     const net = unpack(file);
     const sections = await allSections(installation);
     const questions = new Map(sections.map((section) => [section.id, section.questions]));
-    return { ...(await wordsOf(installation, net.words)), net, questions };
+    const texts = new Map(sections.map(({ id, content }) => [id, content]));
+    return { ...(await wordsOf(installation, net.words)), net, questions, texts };
   });
   return loaded;
 }

@@ -13,7 +13,7 @@ export interface Lexicon {
   /** Names of one and the same thing, or trade. */
   things: readonly string[][];
   trades: readonly string[][];
-  /** A trade, then how the codes of its activity begin. */
+  /** What an activity is called, then how its codes begin. */
   activities: readonly string[][];
   /** The code of each country, then what it and its people are called. */
   countries: readonly string[][];

@@ -75,6 +75,8 @@ type Language = Pick<import("./language").Language, "lexicon" | "isListed" | "vo
 
 /** "Il forno nuovo l'ho pagato?" is asked of what Forno Rossi has bought. */
 const ofBuying = /\bcost\w+|\b(?:da|ho|abbiamo) (?:gia )?(?:pag|spes|compr)\w+/;
+/** "Il meccanico nuovo quanto mi ha fatto guadagnare?" Whoever does that for somebody isn't he. */
+export const ofAnother = /\b[mc]i (?:ha|hanno|fa|fanno|d[eo]v\w+|port\w+|rend\w+|frutt\w+)\b/;
 /** After whoever is asked about. */
 const ofSomebody = /^(?:ha|deve|paga|a|e|non|chi|come?|cosa|quando|quant\w)$/;
 
@@ -209,17 +211,27 @@ function findNames<Item extends Named>(
   return found;
 }
 
-/** "La fioraia quanto deve?" Whoever isn't called so may be the only client who does that. */
+/** "La fioraia quanto deve?", "il negozio online": whoever isn't called so may be the only client who does that. */
 function byActivity(
   words: readonly string[],
   clients: readonly Company[],
   { lexicon: { trades, activities } }: Language,
 ): Place<Company>[] {
-  return words.flatMap((word, from) => {
-    const names = withArticle.test(words[from - 1] ?? "") ? trades.filter((trade) => trade.includes(word)).flat() : [];
-    const codes = activities.flatMap(([trade = "", ...own]) => (names.includes(trade) ? own : []));
+  const isCode = (said: string) => /^\d/.test(said);
+  const all = activities.flatMap((own) => {
+    const called = own.filter((said) => !isCode(said));
+    const names = trades.filter((trade) => called.some((name) => trade.includes(name))).flat();
+    return [...new Set([...called, ...names])].map((name) => ({ name: name.split(" "), codes: own.filter(isCode) }));
+  });
+  return words.flatMap((_, from) => {
+    if (!withArticle.test(words[from - 1] ?? "")) return [];
+    const isThere = ({ name }: { name: string[] }) => name.every((word, place) => words[from + place] === word);
+    const said = all.filter(isThere);
+    // "Il negozio di fiori" says more than "il negozio".
+    const longest = Math.max(...said.map(({ name }) => name.length));
+    const codes = said.flatMap((one) => (one.name.length === longest ? one.codes : []));
     const items = clients.filter(({ ateco }) => codes.some((code) => ateco.startsWith(code)));
-    return items.length === 1 ? [{ items, from, to: from + 1 }] : [];
+    return items.length === 1 ? [{ items, from, to: from + longest }] : [];
   });
 }
 
@@ -253,7 +265,7 @@ export function whomIn(
   });
   const ofClients = findNames(words, [clients], language, capitals, {
     besides: partiesOf(chosen),
-    ...(single && { isTraded, beforeTrade: ofBuying.test(text) ? /^$/ : ofSubject }),
+    ...(single && { isTraded, beforeTrade: ofBuying.test(text) || ofAnother.test(text) ? /^$/ : ofSubject }),
   });
   const called = [...ofClients, ...ofWorkers].filter(({ items }) => items.length === 1).filter(isBeside(own));
   const only = called.length === 1 ? called[0]!.items[0] : undefined;

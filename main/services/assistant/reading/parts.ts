@@ -4,6 +4,7 @@ import { instalmentIn } from "../../taxes/instalments";
 import { spokenNumber } from "../claims";
 import { incomeTaxes, type Kind, type Query, type QueryFilter, type RowField, type RowKind, rowFields } from "../query";
 import { latePayment, ofBilledFee, settled, stillOwed, toCome } from "./due";
+import { notInData } from "./language";
 import type { Lexicon } from "./lexicon";
 import type { Guess, Guesses, Part } from "./net";
 import { shifted } from "./periods";
@@ -11,7 +12,7 @@ import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
 import { except, thingsApart } from "./things";
 import { around } from "./time-forms";
-import { amountsIn, othersOf, some, traded, type Values, type ValuesIn } from "./values";
+import { amountsIn, ofTrade, othersOf, some, traded, type Values, type ValuesIn } from "./values";
 
 // Each part of a query has a few values that it may take: what the question says, what was spoken of, or none. Which one is
 // meant is chosen by what was learnt.
@@ -204,6 +205,10 @@ export function queryOf(
   // "Cosa devo versare il 16 marzo?" - "e ai fornitori in quel mese?"
   const day = /\bquel mese\b/.test(sentence.plain) && spoken.query?.time?.periods[0]?.to;
   if (day) query.time = { by: query.state === "open" ? "due" : "own", ...query.time, periods: [around(day, "mese")] };
+  // "Quante bottiglie ho venduto a maggio?" can't be told, but "e quanto ho fatturato?" is asked of May all the same.
+  const untold = spoken.asked?.is === "section" && spoken.section === notInData ? spoken.asked.late?.time : undefined;
+  const isGoingOn = /^(?:e|ma|allora|quindi|invece|pero|almeno) /.test(sentence.plain) && !query.per && !query.state;
+  if (untold && isGoingOn && query.rows.every((one) => ofTrade.has(one))) query.time ??= { ...untold, by: "own" };
   // A certificate is written for the year before.
   if (query.value === "withheld" && only.kind?.includes("cu"))
     query.time ??= { periods: [shifted(around(todayUtc(), "anno"), -1)], by: "own" };

@@ -1,12 +1,23 @@
-import { asksAgain, isOfTrade } from "./again";
+import { asksAgain, asksTextAgain, isOfTrade } from "./again";
 import type { Guess, Guesses } from "./net";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
+import { toPayBefore } from "./times";
 
 // What the words say beyond doubt of the rows that are asked for.
 
 /** Which side money is on is said by the words, whatever was spoken of before. */
 const sides: [said: RegExp, rows: RegExp][] = [
+  // "Come la sistemo la fattura scartata?" is answered by no rows.
+  [
+    /^(?:e |ma )?come (?:l\w |si |lo |posso |devo )?(?:sistem|corregg|rimedi|rimand|aggiust|rifa|risolv)\w*\b/,
+    /^text$/,
+  ],
+  // "Il meccanico nuovo quanto mi ha fatto guadagnare?" was paid for that, but it isn't asked.
+  [
+    /\b[mc]i (?:ha|hanno|fa|fanno) (?:fatto |fatt[oa] )?(?:guadagn|incass|fattur|frutt|lavor)\w+/,
+    /^(?:sales|result|collections)\//,
+  ],
   // "Quanto devo a Rossi?" is no tax, though he is a customer.
   [
     /^(?!.*\britenut).*\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi|soldi|qualcosa|dare|pagare))* (?:ad?|al|all[ao]?|agli) x(?:fornitore|cliente)\b/,
@@ -19,6 +30,8 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /\b(?:devo|dobbiamo|deve|(?:ho|abbiamo|ha) da) (?:ancora )?(?:pagare|sborsare|tirar\w* fuori)(?: (?:io|noi|lui|lei|in|tutto|x\w+|questo|mese))*$/,
     /^(?!money\S*purchases\/)/,
   ],
+  // "Chiudo per ferie, cosa devo pagare prima?"
+  [toPayBefore, /^(?:purchases|taxes|purchases\+taxes)\/(?:open|late)\//],
   // "Il dentista è in ritardo con qualcosa?", "Tosi è in regola coi pagamenti?" A client of the firm owes both.
   [
     /\bxazienda (?:e|sta|risulta) (?:in (?:ritardo|arretrato|regola)|indietro) (?:con qual(?:cosa|che cosa)|co(?:n )?i pagamenti)$/,
@@ -51,7 +64,9 @@ export function rowsFor({ rows }: Guesses, sentence: Sentence, spoken: Spoken, t
   const side = said ?? (isOfSame ? new RegExp(`^${spoken.query!.rows.join("\\+")}/`) : undefined);
   // "Quanto mi deve Rossi?" - "e di Bianchi?", "quanto ho speso di luce?" - "e gas?" No text is asked for.
   const isQuery = asksAgain(sentence, spoken, things);
-  const left = rows.filter(({ label }) => (!side || side.test(label)) && (!isQuery || label.includes("/")));
+  const isText = asksTextAgain(sentence, spoken);
+  const isMeant = (label: string) => (isQuery ? label.includes("/") : !isText || label === "text");
+  const left = rows.filter(({ label }) => (!side || side.test(label)) && isMeant(label));
   const all = left.reduce((sum, { sureness }) => sum + sureness, 0);
   return left.map(({ label, sureness }) => ({ label, sureness: sureness / all }));
 }

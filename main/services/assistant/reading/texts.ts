@@ -1,6 +1,8 @@
 import { descending } from "../../../../shared/lists";
 import { remembered } from "../../../../shared/remember";
+import { hasCaseOf, nothingMore, textFor } from "../knowledge/cases";
 import type { QueryFilter } from "../query";
+import { asksTextAgain } from "./again";
 import type { Asked } from "./asked";
 import { latePayment } from "./due";
 import type { Language } from "./language";
@@ -28,29 +30,26 @@ export function textBy(
   guesses: Guesses,
   values: ValuesIn,
   spoken: Spoken,
-  { questions, lexicon }: Language,
+  language: Language,
 ): Asked {
-  const texts = textsIn(guesses, spoken);
-  // What is written beside a text word for word asks for it, unless it goes on from another.
-  const isWritten = ({ label }: Guess) => allPlain(questions.get(label) ?? []).has(sentence.plain);
-  const written = spoken.section ? undefined : texts.slice(0, 5).find(isWritten);
-  const [first, second] = [...(written ? [written] : []), ...texts.filter((one) => one !== written)] as [
-    TextGuess,
-    TextGuess,
-  ];
-  const sureness = written ? 1 : first.sureness * guesses.rows[0]!.sureness;
+  const { texts, isSure } = textsMeant(sentence, guesses, spoken, language);
+  const [first, second] = texts as [TextGuess, TextGuess];
+  const sureness = isSure ? 1 : first.sureness * guesses.rows[0]!.sureness;
   const ofTaxes = choicesFor(guesses, { label: "taxes/open/-", sureness }, values, sentence, spoken);
   const amounts = amountsIn(sentence);
   const isGoingOn = spoken.query !== undefined || spoken.section !== undefined;
-  const before = first.isAgain && spoken.asked?.is === "section" ? spoken.asked : undefined;
+  const before = first.label === spoken.section && spoken.asked?.is === "section" ? spoken.asked : undefined;
+  const late = latePayment(sentence);
   return {
     is: "section",
     section: first.label,
     about: aboutIn(sentence, values, spoken, first),
     // "E se ritardo solo 5 giorni?" goes on from the tax that was spoken of.
     taxes:
-      before && !ofTax.test(sentence.plain) ? before.taxes : queryOf(ofTaxes, values, sentence, spoken, lexicon).only,
-    late: latePayment(sentence),
+      before && !ofTax.test(sentence.plain)
+        ? before.taxes
+        : queryOf(ofTaxes, values, sentence, spoken, language.lexicon).only,
+    late: before && !Object.values(late).some(Boolean) ? before.late : late,
     amount: amounts.length === 1 ? amounts[0] : undefined,
     isOrder: isOrder(sentence),
     spokenOf: spoken.text || undefined,
@@ -63,6 +62,31 @@ export function textBy(
 interface TextGuess extends Guess {
   /** It goes on from the text that was told just before: what is asked now is told alone. */
   isAgain: boolean;
+}
+
+/** The texts that may be meant, and whether the first one is beyond doubt. */
+function textsMeant(
+  sentence: Sentence,
+  guesses: Guesses,
+  spoken: Spoken,
+  { questions, texts: contents, isLike }: Language,
+): { texts: TextGuess[]; isSure?: boolean } {
+  const all = textsIn(guesses, spoken);
+  const contentOf = ({ label }: Guess) => contents.get(label) ?? "";
+  const told = all.find(({ label }) => label === spoken.section);
+  // What has a case for it, or is asked of somebody else, is the text that was told just before.
+  const isOfTold = told && (asksTextAgain(sentence, spoken) || hasCaseOf(sentence.plain, contentOf(told)));
+  // What is written beside a text word for word asks for it, unless it goes on from another.
+  const isWritten = ({ label }: Guess) => allPlain(questions.get(label) ?? []).has(sentence.plain);
+  const written = isOfTold ? { ...told, isAgain: true } : told ? undefined : all.slice(0, 5).find(isWritten);
+  if (written) return { texts: [written, ...all.filter(({ label }) => label !== written.label)], isSure: true };
+  const [first, second, ...others] = all as [TextGuess, TextGuess, ...TextGuess[]];
+  // "E se non ho i soldi?" Where the text that was told has nothing on it, the next one may.
+  const isMute =
+    first.isAgain &&
+    second.sureness > first.sureness / 10 &&
+    textFor({ content: contentOf(first) }, { question: sentence.plain, again: isLike }).startsWith(nothingMore);
+  return { texts: isMute ? [{ ...second, sureness: first.sureness * 0.9 }, first, ...others] : all };
 }
 
 /** The texts that may be meant, the likeliest first; the one that was told just before may be meant again. */

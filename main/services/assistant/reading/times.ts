@@ -1,4 +1,4 @@
-import { addDaysIso, daysBetween, monthsFrom, todayUtc, yearStart } from "../../../../shared/dates";
+import { addDaysIso, daysBetween, monthNames, monthsFrom, todayUtc, yearStart } from "../../../../shared/dates";
 import {
   type AskedPeriod,
   asOne,
@@ -70,10 +70,20 @@ function withoutRejected(text: string, mentions: readonly Mention[]): string {
   return rejected.length === 1 && mentions.length > 1 ? rejected[0]!.replace(/ +/g, " ").trim() : text;
 }
 
+/** "Il 7 agosto chiudo per ferie, cosa devo pagare prima?" */
+export const toPayBefore =
+  /\b(?:cosa|quanto|che|quali|c e)\b(?: \w+){0,4} (?:pagare|versare|saldare|sistemare)(?: \w+)? prima(?: (?:di \w+re|delle ferie))?$/;
+const fromDay = new RegExp(`\\b(?<!entro )(?:il|l|dall?) (\\d+)(?: al \\d+)?(?= .*${toPayBefore.source})`);
+const fromMonth = new RegExp(`\\b(?:ad?|da|in) (?=(?:${monthNames.join("|")})\\b.*${toPayBefore.source})`);
+
 /** What a plain text says of time, and the text with a mark in its place. */
 export function readTime(said: string, direction: Direction, before?: AskedPeriod): { time?: AskedTime; rest: string } {
   // Nothing is less than Christmas.
-  const text = said.replace(/\bprima d\w+ (?=fine\b)/, "entro ").replace(/\bsotto (?=natale|ferragosto)/, "a ");
+  const text = said
+    .replace(/\bprima d\w+ (?=fine\b)/, "entro ")
+    .replace(/\bsotto (?=natale|ferragosto)/, "a ")
+    .replace(fromDay, "entro $1")
+    .replace(fromMonth, "prima di ");
   const moment: Moment = {
     direction,
     before,

@@ -8,7 +8,7 @@ import { isMoving } from "./due";
 import { featuresOf, labelsBefore, rowsOf } from "./features";
 import { anotherSide } from "./going-on";
 import { type Language, notInData } from "./language";
-import { isMark } from "./names";
+import { isMark, ofAnother } from "./names";
 import { type Guess, type Guesses, guess } from "./net";
 import { choicesFor, othersThan, queryOf } from "./parts";
 import { isFirm, type Known, type Sentence, sentenceOf } from "./sentence";
@@ -62,6 +62,8 @@ interface Read {
 /** "Quanto ho incassato a maggio?", but neither "quanto a maggio?" nor "e a maggio quanto ho incassato?" */
 const asksAnew = /^(?:quant|qual|chi )\w*(?: \w+){4}/;
 
+const isOnline = /\bon ?line\b/i;
+
 function readIn(question: string, spoken: Spoken, known: Known, language: Language): Read {
   const figure = figureDoubted(question);
   const figureAfter = (before: Spoken) => figure && readIn(figure, before, known, language);
@@ -74,8 +76,9 @@ function readIn(question: string, spoken: Spoken, known: Known, language: Langua
     return { ...read, asked: asDoubted(read.asked, whole, rest, known) };
   }
   const said = waysIn(question);
-  const { ways } = said;
   const whole = readWhole(question, spoken, known, language);
+  // "Il negozio online" may be who is named.
+  const ways = said.ways.filter((way) => !isOnline.test(way) || isOnline.test(whole.text));
   // "Quante fatture ho registrato due volte?"
   const isOfCheck = whole.asked.is === "section" && whole.asked.check !== undefined;
   if (ways.length === 0 || isOfCheck) return whole;
@@ -84,7 +87,7 @@ function readIn(question: string, spoken: Spoken, known: Known, language: Langua
   const { query, untold = [] } = asked;
   const others = untold.filter((said) => !ways.some((way) => way.includes(said)));
   // "La pubblicità online" is a thing.
-  const own = query.only?.matter ? ways.filter((way) => !/^on ?line$/i.test(way)) : ways;
+  const own = query.only?.matter ? ways.filter((way) => !isOnline.test(way)) : ways;
   return own.length > 0 ? { ...whole, asked: { is: "query", query, untold: [...own, ...others] } } : whole;
 }
 
@@ -193,7 +196,7 @@ function readingsOf(
     ...oneBefore(first, sentence, spoken),
     ...others,
     ...(isOfRows ? readAs(next) : []),
-    ...(first.only?.matter ? onOtherSide(first, guesses) : []),
+    ...(first.only?.matter && !ofAnother.test(sentence.plain) ? onOtherSide(first, guesses) : []),
     ...(sentence.past ? [] : [ofAnyTime]),
   ];
 }

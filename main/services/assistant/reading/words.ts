@@ -21,6 +21,7 @@ const short: [short: RegExp, whole: string][] = [
   [/\b(?:x|per)[ck]h?e\b/g, "perche"],
   [/\bx(?= [a-z])/g, "per"],
   [/\bqnt\b/g, "quanto"],
+  [/\bon line\b/g, "online"],
   [/\bqnt(?=[aei]\b)/g, "quant"],
   [/\bqnd\b/g, "quando"],
   [/\bqst\b/g, "questo"],
