@@ -101,6 +101,12 @@ test.each<[asked: string, query: Query, amounts: Amounts, begins: string]>([
     power,
     "60,00 € di più (+10,9%) nelle stesse 2 volte dell'anno prima (610,00 € contro 550,00 €)",
   ],
+  [
+    "abbiamo speso piu di due anni fa?",
+    { ...risen, against: { time: year(2024) } },
+    power,
+    "Del periodo 2024 non c'è nulla nei dati. Acquisti e spese, ",
+  ],
 ])("%s", (_, query, amounts, begins) => {
   const context = contextOf(firmOn("2026-05-20"), "partner", "alfa");
   const rows = billed(amounts, query.rows[0]);

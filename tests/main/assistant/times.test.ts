@@ -120,6 +120,7 @@ test.each([
   ["quella di settembre è più alta o più bassa di luglio?", "settembre 2026", "luglio 2026"],
   ["ottobre rispetto al 2025", "ottobre 2026", "ottobre 2025"],
   ["settembre è andato meglio di agosto?", "settembre 2026", "agosto 2026"],
+  ["rispetto a maggio di due anni fa vendo di più?", "maggio 2026", "maggio 2024"],
   ["vendite di agosto contro settembre", "settembre 2026", "agosto 2026"],
   ["ottobre rispetto all'anno prima", "ottobre 2026", "ottobre 2025"],
   ["fatturato rispetto all'anno scorso", "2026", "2025"],

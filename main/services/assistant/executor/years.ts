@@ -73,8 +73,8 @@ function isOfLastYear(
   { whole }: NonNullable<Found["before"]>,
 ): boolean {
   const [period] = time?.periods ?? [];
-  if (isGuess || !period || whole.rows.length === 0) return true;
-  return period.to >= todayUtc() && monthsAfter(earlier.from, 12) === period.from.slice(0, 7);
+  if (isGuess || !period) return true;
+  return whole.rows.length > 0 && period.to >= todayUtc() && monthsAfter(earlier.from, 12) === period.from.slice(0, 7);
 }
 
 /** What can be held against each other where one of two times has nothing. */

@@ -1,4 +1,12 @@
-import { addDaysIso, daysBetween, monthNames, monthsFrom, todayUtc, yearStart } from "../../../../shared/dates";
+import {
+  addDaysIso,
+  daysBetween,
+  monthNames,
+  monthsApart,
+  monthsFrom,
+  todayUtc,
+  yearStart,
+} from "../../../../shared/dates";
 import {
   type AskedPeriod,
   asOne,
@@ -305,8 +313,8 @@ function like(other: AskedPeriod, moment: Moment): AskedPeriod {
     return before.from >= other.from && before.to <= other.to ? moved(before, 12) : before;
   const latest = latestYear(today);
   if (isYear(other)) return other.from < latest.from ? latest : around(today, "anno");
-  const later = moved(other, 12);
-  return later.to <= today ? later : around(today, "mese");
+  const years = Math.floor(monthsApart(other.from, today) / 12);
+  return years > 0 ? moved(other, 12 * years) : around(today, "mese");
 }
 
 /** "Sto crescendo?" is asked of the year: some bills come every two months, and summers aren't winters. */

@@ -70,7 +70,7 @@ function timesIn({ past, due, plain }: Sentence, { query, named }: Spoken): Valu
     standing: { periods: [{ from: "", to: past.period.to }], by: "standing" },
     duePast: { periods: periodsOf(past), by: "due" },
     untilPast: { periods: [{ from: "", to: past.period.to }], by: "due" },
-    ownNext: { periods: [moved(past.period, 12)], by: "own" },
+    ownNext: /\b20\d\d\b/.test(plain) ? undefined : { periods: [moved(past.period, 12)], by: "own" },
     dueBack: { periods: [moved(due.period, -12)], by: "due" },
     both: past.comparedWith && {
       periods: [...periodsOf(past), { from: past.comparedWith.from, to: past.comparedWith.to }],

@@ -29,11 +29,11 @@ export function besideUnknown(found: Found, read: string, context: AiContext): s
   const { time, later } = found.unknownBefore;
   const none = `Del periodo ${periodLabel(time)} non c'è nulla nei dati.`;
   const own = `${read}: ${figureText(found.rows, found.query)}.`;
-  if (!later?.before || later.rows.length === 0) return [own, none];
+  if (!later?.before || later.rows.length === 0) return [`${none} ${own}`];
   const label = whatWasRead(later.query, context);
   return later.query.per
-    ? [...changesOf(later, label, context), none]
-    : [own, `Un anno dopo: ${comparison(later, label)[0]}`, none];
+    ? [none, ...changesOf(later, label, context)]
+    : [`${none} ${own}`, `Un anno dopo: ${comparison(later, label)[0]}`];
 }
 
 const knownMonths = ", solo i mesi che ci sono in entrambi";
@@ -73,6 +73,9 @@ export function comparison({ query, rows, before, bills = [], ofKnownMonths }: F
   if (isOfNothing)
     return [`Non c'è ancora niente da confrontare. ${all}`, `Nel periodo ${label}: ${figureText(whole.rows, query)}.`];
   const [now, then] = [sumOf(ofKnownMonths ?? rows, query), sumOf((sameDays ?? whole).rows, query)];
+  // A time without anything is named first.
+  if (whole.rows.length === 0 && !isGuess)
+    return [`Nel periodo ${label} non risulta nulla: ${differenceText(now, then)}. ${all}`];
   const inMonths = ofKnownMonths ? `${knownMonths} (${formatEuro(now)} contro ${formatEuro(then)})` : "";
   return [
     `${differenceText(now, then)}${sameDays ? " allo stesso giorno" : ""}${inMonths}. ${all}`,
