@@ -38,7 +38,15 @@ import {
   withheldFromWhom,
   withheldOncePaid,
 } from "./answering/special";
-import { byCompany, ofNextDue, ofPaidPeriods, usually, withoutDebtors, withPayee } from "./answering/usual";
+import {
+  byCompany,
+  ofLastInstalment,
+  ofNextDue,
+  ofPaidPeriods,
+  usually,
+  withoutDebtors,
+  withPayee,
+} from "./answering/usual";
 import type { AiContext } from "./context";
 import type { RowsOf } from "./executor/found";
 import { run } from "./executor/run";
@@ -144,6 +152,7 @@ const byTheirRows: readonly ((query: Query, rowsOf: RowsOf) => Query)[] = [
   withoutDebtors,
   ofNextDue,
   ofPaidPeriods,
+  ofLastInstalment,
 ];
 
 /** What stands beside an answer, whatever it was asked for. */

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import type { Kind, Row } from "../../../main/services/assistant/query";
+import { ofLastInstalment } from "../../../main/services/assistant/answering/usual";
+import type { Kind, Query, Row } from "../../../main/services/assistant/query";
 import { countText, figureText } from "../../../main/services/assistant/writer/figures";
 
 const billed = (...kinds: Kind[]) => kinds.map((kind, id) => ({ rows: "sales", id: `${id}`, kind: [kind] }) as Row);
@@ -39,6 +40,13 @@ test("a tax that was paid in parts counts as often as it was paid", () => {
   const told = (rows: Row[]) => countText(rows, { rows: ["taxes"], state: "paid", ask: "number" });
   expect(told([inParts])).toBe("3 versamenti");
   expect(told([inParts, tax("november")])).toBe("4 versamenti, di cui 3 a rate");
+});
+
+test("the last instalment of a tax is the one that was paid last", () => {
+  const part = (instalment: number) => ({ date: `2026-0${instalment + 5}-16`, instalment });
+  const tax = { rows: "taxes", id: "june", kind: ["ires"], states: ["paid"], payments: [part(1), part(2)] };
+  const last: Query = { rows: ["taxes"], state: "paid", ask: "amount", first: { which: "last", of: "date" } };
+  expect(ofLastInstalment(last, () => [tax as Partial<Row> as Row])).toMatchObject({ only: { instalment: 2 } });
 });
 
 test("no payments have no mean of days", () => {

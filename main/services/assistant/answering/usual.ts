@@ -1,5 +1,6 @@
 import { paysCorporateTax } from "../../../../shared/companies";
 import { addDaysIso, taxDueDate, todayUtc } from "../../../../shared/dates";
+import { descending } from "../../../../shared/lists";
 import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
 import { speaksOf } from "../executor/matching";
@@ -208,6 +209,15 @@ export function ofPaidPeriods(query: Query, rowsOf: RowsOf): Query {
   const found = isOfDay ? run(query, rowsOf).rows : [];
   const arePaid = found.length > 1 && found.every(({ states }) => states.includes("paid"));
   return arePaid ? { ...query, state: "paid", ask: "amount" } : query;
+}
+
+/** "L'ultima rata di quanto era?" Of a tax that was paid in parts it is the last one, and not all that was paid. */
+export function ofLastInstalment(query: Query, rowsOf: RowsOf): Query {
+  const { rows, state, ask, first, only } = query;
+  const isOfLast = rows.join() === "taxes" && state === "paid" && first?.which === "last" && ask !== "whether";
+  const [tax] = isOfLast && !only?.instalment && !first.after ? run(query, rowsOf).rows : [];
+  const instalment = tax?.payments?.toSorted(descending(({ date = "" }) => date))[0]?.instalment;
+  return instalment ? { ...query, first: undefined, only: { ...only, instalment } } : query;
 }
 
 /** "Chi paga puntuale?" Nobody who has something overdue now, however soon he has paid before. */
