@@ -2369,6 +2369,37 @@ test("the difference between two months is told, and not the later one", async (
   ]);
 });
 
+test.each<[string[], Exchange["named"], Partial<Query>]>([
+  // What was ranked is held against another of the same list, or against all of it.
+  [
+    ["qual è il mese più fiacco?", "di quanto sotto a quello migliore?"],
+    { month: ["2026-08", "2026-05", "2026-10"] },
+    { time: { by: "own", periods: during("2026-08-01", "2026-08-31") }, against: { time: october.periods[0]! } },
+  ],
+  [
+    ["da chi compro di più?", "che percentuale è sul totale degli acquisti?"],
+    { party: ["lab", "farrier"] },
+    { rows: ["purchases"], value: "share", only: ofLab },
+  ],
+  // What falls due next isn't paid, either.
+  [["quali tasse non ho ancora pagato?"], undefined, { rows: ["taxes"], state: "open" }],
+  [["con la mascalcia Bruni siamo pari?"], undefined, { rows: ["purchases"], state: "paid" }],
+  // Both sides of one month, and no taxes to suppliers.
+  [
+    ["quanto mi deve entrare a marzo?", "e quanto devo tirare fuori per i fornitori?"],
+    undefined,
+    { rows: ["purchases"], state: "open", time: dueInMarchToCome },
+  ],
+  // That somebody does isn't that all do.
+  [
+    ["c'è qualcuno che salda sempre entro la scadenza?"],
+    undefined,
+    { per: "party", first: { which: "least", of: "days" } },
+  ],
+])("what is meant by %j", async (questions, named, query) => {
+  expect(await read(questions, owner, named)).toMatchObject([{ query }]);
+});
+
 test("the VAT that was paid in a month isn't the VAT of that month", async () => {
   const timeOf = async (question: string) => {
     const [asked] = await read([question]);

@@ -68,6 +68,18 @@ export function oneBefore(query: Query, { plain }: Sentence, { query: before, na
   return [{ ...query, only, time: undefined, first: { which: "last", of: "date", after: 1 } }];
 }
 
+/** "Quanto pesano gli acquisti?" is asked of all of them. */
+const ofMany = /\b(?:pesano|incidono|sono|valgono|rappresentano)\b/;
+
+/** "Da chi compro di più?", "qual è il mese migliore?" - "che percentuale è sul totale?" is asked of the first. */
+export function shareOfFirst(query: Query, { plain, parties }: Sentence, { query: before, named }: Spoken): Query {
+  const isOfOne = query.value === "share" && !query.per && !query.only?.matter && !ofMany.test(plain);
+  if (!isOfOne || parties.length > 0 || before?.first?.of !== "amount") return query;
+  if (before.per === "month") return { ...before, value: "share" };
+  const party = query.only?.party ?? named.party?.slice(0, 1);
+  return before.per === "party" ? { ...query, rows: before.rows, only: { ...query.only, party } } : query;
+}
+
 const small =
   /^(?:e|ed|ma|poi|cui|invece|anche|solo|vero|allora|quindi|a|ad|al|da|dal|di|del|(?:a|da|de|ne)ll[oa]?|(?:a|da|de|co)(?:i|gli|lle)|in|nel|per|il|lo|la|le|gli|i|l|quell\w+|quest\w*)$/;
 

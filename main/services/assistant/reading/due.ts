@@ -139,3 +139,28 @@ export function settled(
   const by = isOwn && (time!.by === "due" || past.preposition !== "di") ? "taxPeriod" : time!.by;
   return { periods: isNext ? [next] : time!.periods, by };
 }
+
+/** "Quanto mi entra a ottobre?" - "e quanto devo dare ai fornitori?" Either is asked of the same time. */
+export function ofOtherSide({ rows, state, only }: Query, { plain }: Sentence, before?: Query): Query["time"] {
+  const isOpen = state === "open" && before?.state === "open" && before.time?.by === "due";
+  const isOther = isOpen && !only?.party && rows.every((kind) => !before.rows.includes(kind));
+  return isOther && /^(?:e|ed|ma|invece) (?!.*\b(?:tutto|totale|adesso|ora|oggi|ancora)\b)/.test(plain)
+    ? before.time
+    : undefined;
+}
+
+/** "Chi non paga mai in ritardo?" */
+export const neverLate = /(?<!\bcome )\bmai\b.*\b(?:ritard\w*|tardi)\b/;
+const anyCustomer =
+  /\b(?:qualcuno|(?:qualche|un|dei|alcuni) client\w)\b|\b(?:ho|abbiamo|ci sono) clienti\b|^clienti che\b/;
+
+/** "C'è qualcuno che salda sempre entro la scadenza?" is asked of somebody, and not whether all do. */
+export function whoIsPunctual(query: Query, { plain }: Pick<Sentence, "plain">): Query {
+  const { state, ...others } = query;
+  const { rows, ask, only, value } = others;
+  const isOfHabit = (rows.join() === "sales" && state) || (rows.join() === "collections" && value === "days");
+  const isPunctual = state === "inTime" || neverLate.test(plain);
+  if (!isOfHabit || ask !== "whether" || only?.party || !isPunctual || !anyCustomer.test(plain)) return query;
+  const first = { which: "least", of: "days" } as const;
+  return { ...others, rows: ["collections"], value: "days", ask: "amount", per: "party", first };
+}

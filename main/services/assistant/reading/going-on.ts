@@ -1,10 +1,11 @@
-import { addDaysIso } from "../../../../shared/dates";
-import { ever, type Query } from "../query";
+import { addDaysIso, todayUtc } from "../../../../shared/dates";
+import { ever, type Period, type Query } from "../query";
 import { ownWords } from "./again";
 import { isYear } from "./periods";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
 import { thingsIn } from "./things";
+import { around } from "./time-forms";
 import { isOver } from "./times";
 import { periodsOf, some, traded } from "./values";
 
@@ -152,7 +153,39 @@ const addedThere: Rule = (_, { rows, state, ask, only, time }, { named }, senten
   };
 };
 
+const best = "(?:miglior|record|piu (?:alt|fort|ricc|buon|grand))\\w*";
+const worst = "(?:peggior|piu (?:bass|fiacc|mosci|debol|scars|magr))\\w*";
+const than = "sotto|sopra|in (?:piu|meno)|(?:piu|meno)(?: \\w+)? d\\w+|supera\\w*|stacca\\w*|rispetto";
+const gap = new RegExp(
+  `\\b(?:quanto\\b.*\\b(?:${than})|differenza|scarto|distacco)\\b(?: \\w+){0,5}? (?:(${best})|(${worst})|second\\w)\\b`,
+);
+
+/** "Il mese più fiacco?" - "di quanto sotto a quello migliore?" Both were told: one is held against the other. */
+const toOtherMonth: Rule = (
+  said,
+  { rows, only, time, per, first },
+  { named: { month: [told, next, ...others] = [] } },
+) => {
+  const [isAsked, isBest, isWorst] = gap.exec(said) ?? [];
+  const isOfEnd = isBest ? first?.which === "least" : isWorst && first?.which === "most";
+  const other = isOfEnd
+    ? (others.findLast((month) => month < todayUtc().slice(0, 7)) ?? next)
+    : isBest || isWorst
+      ? undefined
+      : next;
+  if (!isAsked || per !== "month" || !told || !other) return undefined;
+  const [own, against] = [told, other].map((month) => around(`${month}-01`, "mese")) as [Period, Period];
+  return {
+    rows,
+    ask: "amount",
+    ...(only && { only }),
+    time: { periods: [own], by: time?.by ?? "own" },
+    against: { time: against },
+  };
+};
+
 const rules: readonly Rule[] = [
+  toOtherMonth,
   leftOncePaid,
   daysOfAll,
   ofOneKind,

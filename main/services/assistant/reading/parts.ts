@@ -3,7 +3,8 @@ import { descending } from "../../../../shared/lists";
 import { instalmentIn } from "../../taxes/instalments";
 import { spokenNumber } from "../claims";
 import { incomeTaxes, type Kind, type Query, type QueryFilter, type RowField, type RowKind, rowFields } from "../query";
-import { latePayment, ofBilledFee, settled, stillOwed, toCome } from "./due";
+import { shareOfFirst } from "./again";
+import { latePayment, neverLate, ofBilledFee, ofOtherSide, settled, stillOwed, toCome, whoIsPunctual } from "./due";
 import { notInData } from "./language";
 import type { Lexicon } from "./lexicon";
 import type { Guess, Guesses, Part } from "./net";
@@ -45,6 +46,7 @@ const notSaid = {
 const ways: [said: RegExp, not: RegExp][] = [
   // "Chi è il meno affidabile?" is none who is punctual.
   [/\bmeno (?:puntual|precis|affidabil)\w+/, /^least-days/],
+  [neverLate, /^most-days/],
   // "Ti sbagli, Rossi mi doveva di più" ranks nobody.
   [/^(?!.*\b(?:chi|qual\w*|quell\w+)\b).*\b(?:mi|ci) d[eo]v\w+ di piu\b/, /^[^-]/],
 ];
@@ -209,6 +211,7 @@ export function queryOf(
   const untold = spoken.asked?.is === "section" && spoken.section === notInData ? spoken.asked.late?.time : undefined;
   const isGoingOn = /^(?:e|ma|allora|quindi|invece|pero|almeno) /.test(sentence.plain) && !query.per && !query.state;
   if (untold && isGoingOn && query.rows.every((one) => ofTrade.has(one))) query.time ??= { ...untold, by: "own" };
+  query.time ??= ofOtherSide(query, sentence, spoken.query);
   // A certificate is written for the year before.
   if (query.value === "withheld" && only.kind?.includes("cu"))
     query.time ??= { periods: [shifted(around(todayUtc(), "anno"), -1)], by: "own" };
@@ -223,8 +226,11 @@ export function queryOf(
   const isOfAmounts = amounts.length > 0 || !query.state;
   if (query.ask === "why" && isOfMoney && isOfAmounts && !query.per)
     Object.assign(query, { amounts, state: undefined });
-  const ofTime = [toCome, stillOwed, ofBilledFee].reduce((one, meaning) => meaning(one, sentence), query);
-  return JSON.parse(JSON.stringify(amongThings(ofTime, sentence, asked))) as Query;
+  const ofTime = [toCome, stillOwed, ofBilledFee, whoIsPunctual].reduce(
+    (one, meaning) => meaning(one, sentence),
+    query,
+  );
+  return JSON.parse(JSON.stringify(shareOfFirst(amongThings(ofTime, sentence, asked), sentence, spoken))) as Query;
 }
 
 /** "Spendo più di luce o di internet?", "costa di più la luce o il corriere?" One may be called by who sells it. */

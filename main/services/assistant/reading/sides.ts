@@ -18,11 +18,22 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /\b[mc]i (?:ha|hanno|fa|fanno) (?:fatto |fatt[oa] )?(?:guadagn|incass|fattur|frutt|lavor)\w+/,
     /^(?:sales|result|collections)\//,
   ],
+  // "Quanto devo tirar fuori per i fornitori?" No tax is paid to them.
+  [
+    /^(?!.*\b(?:tass|impost|iva\b|f24|contribut|ritenut|stato\b)).*\b(?:per i|ai|dai|coi|con i) fornitori\b/,
+    /^(?!\S*taxes)/,
+  ],
   // "Quanto devo a Rossi?" is no tax, though he is a customer.
   [
     /^(?!.*\britenut).*\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi|soldi|qualcosa|dare|pagare))* (?:ad?|al|all[ao]?|agli) x(?:fornitore|cliente)\b/,
     /^(?:sales\+)?purchases\//,
   ],
+  // "Quali tasse non ho ancora pagato?" What falls due next isn't paid, either; nor is one quits while something is open.
+  [
+    /^(?!.*\b(?:scadut|scadenz|ritard|arretrat|indietro)).*\b(?:quali|quanto|cosa|che)\b.*\b(?:non (?:ho|abbiamo) (?:ancora )?|ancora non (?:ho|abbiamo) )(?:pagat|versat|saldat)\w\b/,
+    /^(?!\S+\/late\/)/,
+  ],
+  [/^(?=.*\bx(?:fornitore|cliente)\b).*\b(?:siamo|sono) (?:in )?pari\b/, /^(?:purchases|sales)\/paid\//],
   // "Quanto devo?"
   [/\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi|soldi|qualcosa|in|tutto|totale))*$/, /^(?!sales|collections)/],
   // "Mi bastano per quello che devo pagare io?" That goes to suppliers and the State.

@@ -202,9 +202,9 @@ function readingsOf(
 }
 
 /** Of a month to come nobody means the last one, should there be nothing yet. */
-function isAhead({ state, time }: Query, { past, plain }: Sentence): boolean {
+function isAhead({ state, time, ask }: Query, { past, plain }: Sentence): boolean {
   const isOfDue = state === "open" && time?.by === "due" && time.periods.every(({ from }) => from > todayUtc());
-  return isOfDue && past !== undefined && isMoving.test(plain);
+  return isOfDue && (past !== undefined || ask === "amount") && isMoving.test(plain);
 }
 
 function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Known, language: Language): Asked {

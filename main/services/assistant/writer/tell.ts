@@ -68,7 +68,7 @@ export function tell(found: Found, context: AiContext): Told {
             ? [found.coming]
             : toldIn(found),
       ),
-      ...(query.per === "month" && query.first && { month: found.groups.slice(0, 5).map(({ key }) => key) }),
+      ...(query.per === "month" && query.first && { month: found.groups.map(({ key }) => key) }),
     },
     actions: actionsOf(found, context),
     // "No, da versare entro il 28" says something, though nothing was paid; so does a month whose VAT came to nothing, and
