@@ -519,6 +519,23 @@ test("what comes in next is no credit note, unless there is nothing else", () =>
   expect([next([note, bill]), next([note])]).toEqual([[bill], [note]]);
 });
 
+test("what is paid next after a day is told alone, the VAT of a quarter that still runs, too", () => {
+  const running = row("taxes", "summer", { dueDate: "2026-11-16", left: 80, isApart: true });
+  const advance = row("taxes", "advance", { dueDate: "2026-12-28", left: 900, states: open });
+  const time = { periods: [{ from: "2026-10-01", to: "" }], by: "due" as const };
+  const query: Query = { rows: ["taxes"], state: "open", ask: "when", first: { which: "next", of: "date" }, time };
+  expect(run(query, () => [advance, running]).rows).toEqual([running]);
+});
+
+test("the second part of June's tax is one of its parts, though it was paid in July", () => {
+  const part = (instalment: number, date: string) => row("taxes", date, { date, dueDate: date, instalment });
+  const payments = [part(1, "2026-06-30"), part(2, "2026-07-16")];
+  const tax = row("taxes", "ires", { date: "2026-06-30", dueDate: "2026-06-30", left: 0, states: ["paid"], payments });
+  const time = { periods: [{ from: "2026-06-01", to: "2026-06-30" }], by: "due" as const };
+  const query: Query = { rows: ["taxes"], ask: "amount", only: { instalment: 2 }, time };
+  expect(run(query, () => [tax]).rows).toEqual([payments[1]]);
+});
+
 test("the last invoice is no credit note", () => {
   const made = [
     row("sales", "bill", { date: "2026-07-01", kind: ["invoice"] }),

@@ -488,6 +488,26 @@ describe("a question by itself", () => {
       },
     ],
     ["ho pagato l'iva di settembre?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
+    // A time beside a tax may be the one in which it is paid.
+    [
+      "l'iva che dovevo girare allo stato a metà ottobre risulta pagata?",
+      { ...vat, state: "paid", ask: "whether", time: { by: "due", periods: during("2026-10-01", "2026-10-16") } },
+    ],
+    [
+      "l'iva che va via il 16 di questo mese di che mese è?",
+      { ...vat, state: "open", ask: ["purpose"], time: { by: "due", periods: during("2026-11-16") } },
+    ],
+    [
+      "dopo dicembre quando verso di nuovo l'iva?",
+      { ...vat, state: "open", ask: "when", first: next, time: { by: "due", periods: during("2027-01-01", "") } },
+    ],
+    [
+      "l'iva che si dà sotto natale l'abbiamo data?",
+      {
+        ...{ ...vat, state: "paid", ask: "whether", only: { kind: ["iva"], matter: ["acconto"] } },
+        time: { by: "due", periods: during("2025-12-01", "2025-12-31") },
+      },
+    ],
     // On the 20th what was due in November is over.
     [
       "quanta iva devo pagare per novembre?",
@@ -1611,7 +1631,19 @@ test.each<[string[], Exchange["named"], Known, object]>([
     firm,
     { ...vat, only: { company: ["farm"], kind: ["iva"], matter: ["acconto"] } },
   ],
+  [
+    ["a chi manca ancora l'acconto IVA?", "a Ferri quanto tocca?"],
+    undefined,
+    firm,
+    { ...vat, state: "open", only: { company: ["vet"], kind: ["iva"], matter: ["acconto"] } },
+  ],
   // An advance leaves the rest of its own month.
+  [
+    ["l'acconto IVA di dicembre quant'era?", "e a gennaio quanto restava da versare?"],
+    { period: ["2025-12-01", "2025-12-31"] },
+    owner,
+    { ...vat, state: "open", time: { by: "due", periods: during("2026-01-01", "2026-01-31") } },
+  ],
   [
     ["l'acconto IVA l'ho versato?", "e il resto quando l'ho saldato?"],
     { period: ["2025-12-01", "2025-12-31"] },

@@ -305,6 +305,9 @@ test("what was withheld from several is owed in one, of one of them it is his pa
   const ofBill = { kind: ["ritenute" as const], matter: [billedFee], party: ["geometra"] };
   expect(told(undefined, { ...paidOf("05"), only: ofBill })).toMatch(/^Non ancora.* 180,00 €/);
   expect(told(["geometra"], paidOf("09"))).toMatch(/^Nel periodo .*: nulla\./);
+  // What was to be paid in May is none that was withheld then.
+  const inMay: Query["time"] = { ...paidOf("05").time!, by: "due" };
+  expect(told(["geometra"], { ...paidOf("05"), time: inMay })).toMatch(/^Nel periodo .*: nulla\./);
 });
 
 test("a form may name the month in which it was withheld, and not the one in which that is due", () => {

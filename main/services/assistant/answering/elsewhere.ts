@@ -181,7 +181,8 @@ function withheldThen(query: Query, rowsOf: RowsOf): Query[] {
   const { rows, only, time } = query;
   const isOfFee = only?.matter?.[0] === billedFee;
   const isWithheld = rows.join() === "taxes" && only?.kind?.join() === "ritenute" && !only.document;
-  if (!isWithheld || !time || time.by === "standing") return [];
+  // "Che andava versata a marzo": then another one is none of it, whenever its bill was paid.
+  if (!isWithheld || !time || time.by === "standing" || (time.by === "due" && !isOfFee)) return [];
   const isIn = (day: string | undefined) => time.periods.some((period) => isWithin(period, day));
   // What fell due then was withheld before: of somebody it is another one.
   const isThen = ({ taxPeriod, dueDate }: Row) =>

@@ -43,7 +43,10 @@ export function withRunning(found: Row[], rows: readonly Row[], query: Query): R
   const isBefore = next && exceeds(next.left!, 0) && ahead.every(({ dueDate = "" }) => next.dueDate! < dueDate);
   if (isOfNext && ahead.length > 0 && !isBefore) return found;
   if (isOfNext) return next ? [next] : found;
-  const all = [...found, ...running];
+  // "Dopo marzo quando versa di nuovo?"
+  const soonest =
+    time && first?.which === "next" && !first.count ? [...found, ...running].map(dueDay).sort()[0] : undefined;
+  const all = [...found, ...running].filter((row) => !soonest || dueDay(row) === soonest);
   // An advance is a part of its VAT: what that comes to has it, what is left of both doesn't. One to come is no VAT yet.
   const isPart = (row: Row) =>
     row.restDue !== undefined && all.some((other) => isAdvanceOf(row, other) || (row.isApart && !other.restDue));

@@ -257,7 +257,7 @@ export function inOne(periods: readonly Period[]): Period[] {
 }
 
 export function inTime(rows: readonly Row[], query: Query): Row[] {
-  const { time, state, ask } = query;
+  const { time, state, ask, only } = query;
   if (!time) return [...rows];
   const dated = rows.filter((row) => !timeless.has(row.rows));
   const periods = time.by === "taxPeriod" ? inOne(time.periods) : time.periods;
@@ -274,7 +274,7 @@ export function inTime(rows: readonly Row[], query: Query): Row[] {
     left === 0 && payments.some(({ dueDate }) => isThen(dueDate)) && !payments.every(({ dueDate }) => isThen(dueDate));
   // "La rata di luglio dell'IRES" is a part of June's.
   const apart = inParts.filter((row) =>
-    found.includes(row) ? ask === "amount" && isDueInPart(row) : time.by !== "taxPeriod",
+    found.includes(row) ? ask === "amount" && !only?.instalment && isDueInPart(row) : time.by !== "taxPeriod",
   );
   const parts = apart.flatMap(({ payments }) => payments!).filter(({ date }) => isThen(date));
   const whole = [...new Set(found)].filter((row) => !apart.includes(row));

@@ -1,4 +1,4 @@
-import { daysBetween, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, daysBetween, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { billedFee, ever, isEver, type Period, type Query, type RowKind } from "../query";
 import type { LatePayment } from "./asked";
 import { daysLateIn } from "./numbers";
@@ -81,6 +81,45 @@ export function ofBilledFee(query: Query, { words }: Pick<Sentence, "words">): Q
   const { rows, only } = query;
   const isOfFee = rows.join() === "taxes" && only?.kind?.join() === "ritenute" && feeOfMonth.test(words.join(" "));
   return isOfFee ? { ...query, only: { ...only, matter: [billedFee, ...(only.matter ?? [])] } } : query;
+}
+
+const pays = "(?:pag|vers|sald|scad|part|esc|usc|gir|tocc|dev|dov)\\w*|d[ao]|dare|vanno|va|andav\\w+";
+const notOwn = "(?:(?!(?:d(?:i|el|a|al)|per)\\b|xmese)\\w+ )";
+/** "Che doveva versare a marzo", "che va via il 16", "da pagare entro il 16" */
+const isPaidThen = new RegExp(
+  `\\b(?:che ${notOwn}{0,3}(?:${pays})|da (?:pag|vers|sald)are) ${notOwn}{0,4}?(?:ad?|in|il|entro(?: il)?) x(?:giorno|mese|settimana)`,
+);
+/** "A metà marzo", "il 16": what is due on a Saturday is paid on the Monday after it. */
+function untilDue({ from, to }: Period): Period {
+  const isOfMiddle = /-1[56]$/.test(to) && (from === to || from === "" || from.endsWith("-01"));
+  return { from, to: isOfMiddle ? taxDueDate(`${to.slice(0, 8)}16`) : to };
+}
+
+const isAfterThen = /\bdopo (?:(?:il |quell\w del )?xgiorno|xmese)/;
+const asksForPeriod = /\b(?:di|a) (?:che|quale) (?:mese|periodo|trimestre)\b/;
+
+/** A time beside a tax is its own, or the one in which it is paid: the words say which. */
+export function paidThen(query: Query, { words, plain, past, due }: Sentence): Query {
+  const { rows, only, time, ask, state } = query;
+  if (rows.join() !== "taxes" || !past || !due) return query;
+  const said = words.join(" ");
+  const at = (...periods: Period[]) => ({ ...query, time: { periods, by: "due" as const } });
+  // "Dopo marzo quando versa di nuovo l'IVA?"
+  if (ask === "when" && isAfterThen.test(said)) {
+    const { from, to } = due.period;
+    const later = at({ from: from === to ? addDaysIso(to, 1) : from, to: "" });
+    return { ...later, state: "open", first: { which: "next", of: "date" } };
+  }
+  // What is paid at Christmas is the advance.
+  if (only?.kind?.join() === "iva" && !only.matter && /\b(?:natale|feste)\b/.test(plain)) {
+    const { from } = (state === "open" ? due : past).period;
+    return { ...at(around(from, "mese")), only: { ...only, matter: ["acconto"] } };
+  }
+  const isDay = time?.by === "taxPeriod" && time.periods.every(({ from, to }) => from === to);
+  const isThen = time?.by === "due" || (time?.by !== "standing" && (isDay || isPaidThen.test(said)));
+  if (!time || !isThen || query.value) return query;
+  if (!asksForPeriod.test(plain)) return at(...time.periods.map(untilDue));
+  return { ...at(...periodsOf(due).map(untilDue)), state: state === "paid" ? undefined : state, ask: ["purpose"] };
 }
 
 /** "L'IVA di dicembre è partita a gennaio?" One month names what was paid, the other says when. */

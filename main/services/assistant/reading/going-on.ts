@@ -1,4 +1,4 @@
-import { addDaysIso, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, daysBetween, todayUtc } from "../../../../shared/dates";
 import { ever, type Period, type Query } from "../query";
 import { ownWords } from "./again";
 import { isYear } from "./periods";
@@ -6,7 +6,7 @@ import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
 import { thingsIn } from "./things";
 import { around } from "./time-forms";
-import { isOver } from "./times";
+import { type AskedTime, isOver } from "./times";
 import { periodsOf, some, traded } from "./values";
 
 // A few words that name nothing themselves ask for another side of what was told just before, whatever that was.
@@ -81,6 +81,34 @@ const taxThen: Rule = (_, { rows, only, time }, __, sentence) => {
   const whose = companies.length > 0 && { company: companies.map(({ id }) => id) };
   const when = past ? { periods: periodsOf(past), by: "taxPeriod" as const } : time;
   return { rows, ask: "amount", ...((only || whose) && { only: { ...only, ...whose } }), ...(when && { time: when }) };
+};
+
+const owes = "(?:rest|riman|rimas|manc|tocc|vers|pag|sald|d)\\w+";
+const isOwed = new RegExp(
+  `^(?=.*\\b(?:quan|cosa))(?=.*\\b${owes})(?:(?:quant[oa]|quando|cosa|c[ei]|mi|era|av\\w+|ancora|viene|${owes}) ?)+$`,
+);
+
+/**
+ * "Chi non ha pagato l'acconto IVA?" - "a Rossi quanto tocca?" is asked of his advance, not of all that he owes, and "e a
+ * gennaio quanto restava?" of what December's has left.
+ */
+const afterAdvance: Rule = (said, { rows, only, time }, { named }, sentence) => {
+  const { companies, parties, past, due } = sentence;
+  const isOfAdvance = rows.join() === "taxes" && only?.matter?.[0] === "acconto" && parties.length === 0;
+  if (!isOfAdvance || !isOwed.test(ownWords(sentence).join(" "))) return undefined;
+  const until = named.period?.[1] ?? time?.periods[0]?.to;
+  const isNext = ({ period: { from } }: AskedTime) => until && from > until && daysBetween(until, from) < 92;
+  const rest = [past, due].find((one) => one && isNext(one));
+  const isPaid = companies.length === 0 && named.state?.length === 0;
+  if (past ? !rest : isPaid) return undefined;
+  const company = some(companies.map(({ id }) => id)) ?? only.company;
+  const told = until ? { periods: [around(until, "mese")], by: "due" as const } : undefined;
+  const when = rest ? { periods: periodsOf(rest), by: "due" as const } : (time ?? told);
+  return {
+    ...{ rows, state: "open", ask: said.includes("quando") ? "when" : "amount" },
+    only: { ...only, ...(company && { company }), ...(rest && { matter: undefined }) },
+    ...(when && { time: when }),
+  };
 };
 
 /** "L'acconto IVA l'avevo versato?" - "e il resto quando l'ho saldato?" An advance leaves the rest of its own period. */
@@ -193,6 +221,7 @@ const rules: readonly Rule[] = [
   delayOf,
   inTimeThen,
   taxThen,
+  afterAdvance,
   restOfAdvance,
   allBefore,
   addedThere,

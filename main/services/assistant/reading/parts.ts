@@ -4,7 +4,17 @@ import { instalmentIn } from "../../taxes/instalments";
 import { spokenNumber } from "../claims";
 import { incomeTaxes, type Kind, type Query, type QueryFilter, type RowField, type RowKind, rowFields } from "../query";
 import { shareOfFirst } from "./again";
-import { latePayment, neverLate, ofBilledFee, ofOtherSide, settled, stillOwed, toCome, whoIsPunctual } from "./due";
+import {
+  latePayment,
+  neverLate,
+  ofBilledFee,
+  ofOtherSide,
+  paidThen,
+  settled,
+  stillOwed,
+  toCome,
+  whoIsPunctual,
+} from "./due";
 import { notInData } from "./language";
 import type { Lexicon } from "./lexicon";
 import type { Guess, Guesses, Part } from "./net";
@@ -226,7 +236,7 @@ export function queryOf(
   const isOfAmounts = amounts.length > 0 || !query.state;
   if (query.ask === "why" && isOfMoney && isOfAmounts && !query.per)
     Object.assign(query, { amounts, state: undefined });
-  const ofTime = [toCome, stillOwed, ofBilledFee, whoIsPunctual].reduce(
+  const ofTime = [toCome, stillOwed, ofBilledFee, paidThen, whoIsPunctual].reduce(
     (one, meaning) => meaning(one, sentence),
     query,
   );
@@ -256,7 +266,7 @@ function amongThings(query: Query, { plain, words, parties }: Sentence, asked: r
 /** "La seconda rata IRES", and then "la terza quanto era?" That of an advance is a tax of its own, INPS has others. */
 function instalmentAsked({ plain }: Sentence, { query }: Spoken, kinds = query?.only?.kind ?? []): number | undefined {
   const isAgain = query?.rows.join() === "taxes" && query.state === "paid";
-  const said = isAgain ? plain.replace(/\bla \w+a\b(?! rata)/, "$& rata") : plain;
+  const said = isAgain || /\ba rate\b/.test(plain) ? plain.replace(/\bla \w+a\b(?! rata)/, "$& rata") : plain;
   const isOfIncome = kinds.every((kind) => incomeTaxes.includes(kind)) && !/\baccont/.test(plain);
   return isOfIncome ? instalmentIn(said)?.number : undefined;
 }

@@ -62,6 +62,11 @@ const sides: [said: RegExp, rows: RegExp][] = [
   [/\b(?:vendit|fattur|acquist)\w+(?: \w+){0,3} senza (?:l )?iva\b/, /^(?!\S*\/vat$)/],
   // "Se mi pagano tutti quelli in ritardo quanto incasso?" is asked of these alone, and not of what would be in the bank.
   [/\bse\b.*\b(?:in ritardo|ritardatari|morosi|scadut[ie])\b.*\bquanto (?:incass|recuper)\w+$/, /^sales\/late\//],
+  // "Chi non ha pagato l'acconto IVA?" No text knows whom, but what he risks.
+  [
+    /^(?:e |ma )?chi non ha(?:nno)? (?:ancora )?(?:pagat|versat)\w (?!.*\b(?:c?os[ae]|come|quanto|che|rischi\w+|sanzion\w+|dev\w+|puo|poi)\b)/,
+    /\//,
+  ],
 ];
 
 const ofOtherThing = /^(?:e )?quanto (?:per|con|co[il]) (?:il |lo |la |l |i |gli |le )?(?!x|iva\b|tass)\w+$/;

@@ -236,7 +236,9 @@ function partOfYear({ place, part, year }: Said, moment: Moment): AskedPeriod | 
   const { from = "", to = "" } = moment.before ?? {};
   const length = part ? monthsIn(part) : from && monthsOf({ from, to }).length % 12;
   if (!length || length < 3) return undefined;
-  return eachYear((placeOf(place!) - 1) * length + 1, length, year ?? (part ? undefined : from), moment);
+  const period = eachYear((placeOf(place!) - 1) * length + 1, length, year ?? (part ? undefined : from), moment);
+  // "Il primo trimestre l'ho versato?" - "e il quarto l'avevo versato?"
+  return !part && !year && moment.isOver && period.from > moment.today ? moved(period, -12) : period;
 }
 
 /**
@@ -248,7 +250,7 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
   "(?<!^(?!.*\\bd(?:a|al|all|alla)\\b).*\\b(?:(?<!fino )ad?|data di) ){today}": ({ today: said }, { today }) =>
     ofDays(addDaysIso(today, days[said!]!)),
   // "Dal 1 al 15 ottobre" has the month behind the second one.
-  "[{span} del ][{weekday} ]{day} (?:{month}|del mese)[ {year}] / {day}(?= ?(?:-|al?|e il) ?{first} {month}[ {year}]) / {day}[/.-]{number}(?:[/.-](?:20)?(?<digits>\\d\\d))?(?![\\d/.,-])":
+  "[{span} del ][{weekday} ]{day} (?:{month}|del mese|di (?:que)?sto mese)[ {year}] / {day}(?= ?(?:-|al?|e il) ?{first} {month}[ {year}]) / {day}[/.-]{number}(?:[/.-](?:20)?(?<digits>\\d\\d))?(?![\\d/.,-])":
     daySaid,
   // "Entro il 20", but neither "il 22 per cento" nor "l'IVA al 10".
   "(?:{weekday} |{span} del |(?<=\\b(?:il|dal|del|entro|prossimo|fino al|dal?l? .* al) ))(?!primo){day}(?! (?:per cento|euro|cento|mila|giorni|{part})\\b|,|/)":
@@ -311,7 +313,7 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
       return around(today, (isOfMonths(before) && units[monthsOf(before).length]) || "settimana");
     },
   // Quarters, halves, seasons, months, years
-  "{place} {part}[ {year}] / (?<part>[qt])(?<place>[1-4])[ {year}] / (?<place>[1-4])(?<part>t)[ {year}] / (?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}[ {year}](?=$| (?:finora|quan[dt]\\w*|va|scade|come|cosa|era|invece|l|ho|ha|abbiamo|e|o)\\b)":
+  "{place} {part}[ {year}] / (?<part>[qt])(?<place>[1-4])[ {year}] / (?<place>[1-4])(?<part>t)[ {year}] / (?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}[ {year}](?=$| (?:finora|quan[dt]\\w*|va|scade|come|cosa|era|invece|l[oa]?|av\\w+|ho|ha|abbiamo|e|o)\\b)":
     partOfYear,
   "primi [{count} ]mesi[ dell anno| {year}]": ({ count = "quattro", year }, moment) =>
     eachYear(1, countOf(count), year, moment),

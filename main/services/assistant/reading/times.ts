@@ -50,7 +50,7 @@ function timeMark({ from, to }: AskedPeriod): string {
 }
 
 const wasDone =
-  /\b(?:scadut[oaie]|era|erano|(?:av|dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e|risulta(?:no)?) (?:gia |mai |ancora |poi )?(?:(?!contrib)\w+[aiu]t|spes|pres|emess)[oaie])\b/;
+  /\b(?:scadut[oaie]|era|erano|(?:av|dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e|risulta(?:no)?) (?:gia |mai |ancora |poi )?(?:(?!contrib)\w+[aiu]t|spes|pres|e?mess|fatt|divis|chius)[oaie])\b/;
 /** "A dicembre abbiamo ritenute da versare?" */
 const isToDo = /\bda \w+[aei]re\b/;
 
@@ -83,13 +83,17 @@ export const toPayBefore =
   /\b(?:cosa|quanto|che|quali|c e)\b(?: \w+){0,4} (?:pagare|versare|saldare|sistemare)(?: \w+)? prima(?: (?:di \w+re|delle ferie))?$/;
 const fromDay = new RegExp(`\\b(?<!entro )(?:il|l|dall?) (\\d+)(?: al \\d+)?(?= .*${toPayBefore.source})`);
 const fromMonth = new RegExp(`\\b(?:ad?|da|in) (?=(?:${monthNames.join("|")})\\b.*${toPayBefore.source})`);
+/** "Passato marzo", "passato il 16 luglio" */
+const afterTime = new RegExp(`(?<=^(?:(?:e|ma) )?)passat[oa] (?=(?:il \\d+ )?(?:${monthNames.join("|")})\\b)`);
 
 /** What a plain text says of time, and the text with a mark in its place. */
 export function readTime(said: string, direction: Direction, before?: AskedPeriod): { time?: AskedTime; rest: string } {
   // Nothing is less than Christmas.
   const text = said
     .replace(/\bprima d\w+ (?=fine\b)/, "entro ")
+    .replace(afterTime, "dopo ")
     .replace(/\bsotto (?=natale|ferragosto)/, "a ")
+    .replace(/\b(?:sotto|durante) le feste\b/, "a natale")
     .replace(fromDay, "entro $1")
     .replace(fromMonth, "prima di ");
   const moment: Moment = {

@@ -71,8 +71,8 @@ export function fieldLines(found: Found, read: string, context: AiContext): stri
       ...(ranked.length > 1 ? listOf(ranked, ([text, count]) => `${text} (${count})`) : []),
     ];
   }
-  // Its number stands in what an invoice is called.
-  if (fields.includes("number")) {
+  // Its number stands in what an invoice is called, and its period in what a tax is.
+  if (fields.includes("number") || (fields.includes("purpose") && query.rows.join() === "taxes")) {
     const [last, ...others] = toldIn(found);
     return [`${rowLine(last!, context)}.`, ...listOf(others, (row) => rowLine(row, context), 5)];
   }
