@@ -488,6 +488,16 @@ describe("a question by itself", () => {
       },
     ],
     ["ho pagato l'iva di settembre?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
+    [
+      "la ritenuta trattenuta a settembre al geometra è stata versata?",
+      {
+        ...vat,
+        state: "paid",
+        ask: "whether",
+        only: expect.objectContaining({ kind: ["ritenute"] }),
+        time: taxOfSeptember,
+      },
+    ],
     // A time beside a tax may be the one in which it is paid.
     [
       "l'iva che dovevo girare allo stato a metà ottobre risulta pagata?",

@@ -68,9 +68,12 @@ const isRunning = ({ from, to }: Period) =>
 const isAMonth = ({ from, to }: Period) => from !== "" && from.slice(0, 7) === to.slice(0, 7);
 
 const fee = "(?:parcell|fattur|compens|notul)\\w+";
-/** "La parcella pagata a marzo", "ho pagato l'avvocato a marzo": what is withheld then is March's own, due in April. */
+/**
+ * "La parcella pagata a marzo", "ho pagato l'avvocato a marzo", "trattenuta a marzo": what is withheld then is March's own,
+ * due in April.
+ */
 const paidFee = new RegExp(
-  `\\b${fee}(?: (?!l |e )\\w+){0,4} pagat\\w\\b|\\bpagat\\w (?:(?:a|l|il|la|lo|all?|alla) )?(?:xfornitore|${fee})\\b`,
+  `\\b${fee}(?: (?!l |e )\\w+){0,4} pagat\\w\\b|\\bpagat\\w (?:(?:a|l|il|la|lo|all?|alla) )?(?:xfornitore|${fee})\\b|(?<!\\bla )trattenut\\w (?:al\\w* xfornitore )?(?:ad?|in) xmese`,
 );
 
 /** "La ritenuta sulla parcella di marzo", "sulla fattura del geometra di marzo" */
@@ -116,8 +119,8 @@ export function paidThen(query: Query, { words, plain, past, due }: Sentence): Q
     return { ...at(around(from, "mese")), only: { ...only, matter: ["acconto"] } };
   }
   const isDay = time?.by === "taxPeriod" && time.periods.every(({ from, to }) => from === to);
-  const isThen = time?.by === "due" || (time?.by !== "standing" && (isDay || isPaidThen.test(said)));
-  if (!time || !isThen || query.value) return query;
+  const saysThen = isDay || (isPaidThen.test(said) && !ofOneInAnother.test(said));
+  if (!time || time.by === "standing" || query.value || !(time.by === "due" || saysThen)) return query;
   if (!asksForPeriod.test(plain)) return at(...time.periods.map(untilDue));
   return { ...at(...periodsOf(due).map(untilDue)), state: state === "paid" ? undefined : state, ask: ["purpose"] };
 }
