@@ -2425,6 +2425,7 @@ test.each<[string[], Exchange["named"], Partial<Query>]>([
   ],
   // What falls due next isn't paid, either.
   [["quali tasse non ho ancora pagato?"], undefined, { rows: ["taxes"], state: "open" }],
+  [["che fatture non ho ancora saldato?"], undefined, { rows: ["purchases"], state: "open" }],
   [["con la mascalcia Bruni siamo pari?"], undefined, { rows: ["purchases"], state: "paid" }],
   // Both sides of one month, and no taxes to suppliers.
   [

@@ -30,8 +30,8 @@ const sides: [said: RegExp, rows: RegExp][] = [
   ],
   // "Quali tasse non ho ancora pagato?" What falls due next isn't paid, either; nor is one quits while something is open.
   [
-    /^(?!.*\b(?:scadut|scadenz|ritard|arretrat|indietro)).*\b(?:quali|quanto|cosa|che)\b.*\b(?:non (?:ho|abbiamo) (?:ancora )?|ancora non (?:ho|abbiamo) )(?:pagat|versat|saldat)\w\b/,
-    /^(?!\S+\/late\/)/,
+    /^(?!.*\b(?:scadut|scadenz|ritard|arretrat|indietro)).*\b(?:quali|quanto|cosa|che)\b.*\b(?:non (?:ho|abbiamo|(?<=(?:tass|impost)e non )ha) (?:ancora )?|ancora non (?:ho|abbiamo) )(?:pagat|versat|saldat)\w\b/,
+    /^(?:purchases|taxes|purchases\+taxes)\/open\/-$/,
   ],
   [/^(?=.*\bx(?:fornitore|cliente)\b).*\b(?:siamo|sono) (?:in )?pari\b/, /^(?:purchases|sales)\/paid\//],
   // "Quanto devo?"
