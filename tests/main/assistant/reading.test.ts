@@ -2373,6 +2373,7 @@ test("what a text was asked for holds for whoever is named next, and for what it
   expect(await read([fine, "Mi fai il conto per Montebello?"], firm)).toMatchObject([
     { is: "section", about: { company: ["farm"] }, taxes: { kind: ["iva"] }, late: { daysLate: 12 } },
   ]);
+  expect(await read([fine, "E se fossero 20 giorni?"], firm)).toMatchObject([{ late: { daysLate: 20 } }]);
   expect(await read(["Come registro i corrispettivi?", "Ogni giorno o basta a fine mese?"])).toMatchObject([
     { section: "iva/Corrispettivi", isAgain: true },
   ]);

@@ -114,6 +114,15 @@ function eitherIn({ words, said }: Sentence, { only = {}, against }: Query): str
   return !isTold && either.test(asked) ? /(?<=di pi[uù]'? ).+?(?=[?!.\s]*$)/i.exec(said)?.[0] : undefined;
 }
 
+/** "Il grafico nuovo quanto mi fa guadagnare?" */
+function earnerIn({ words }: Sentence, { only = {} }: Query): string | undefined {
+  const text = words.join(" ");
+  const earner = /^(?:(?:e|ma) )?(?:il|lo|la|l) (?!x)(\w+)(?: \w+)? quanto [mc]i (?:ha|fa) (?:fatto )?\w+re$/.exec(
+    text,
+  );
+  return only.matter || only.party ? undefined : earner?.[1];
+}
+
 /** "Al banco", "in negozio": where something was sold no row says, unless it is told by its receipts. */
 const place =
   /\b(?:(?:al|dal|sul) (?:banco|bancone|sito)|(?:in|dal|col) negozio|ai tavoli|al tavolo|da asporto|a domicilio)\b/gi;
@@ -134,7 +143,7 @@ export function untoldIn(sentence: Sentence, query: Query, known: Known, languag
   const { things } = language.lexicon;
   const { words, plain, capitals, sold, bought } = sentence;
   if (!query.rows.some((kind) => ofTrade.has(kind)) || words.length > story) return [];
-  const held = eitherIn(sentence, query);
+  const held = eitherIn(sentence, query) ?? earnerIn(sentence, query);
   if (held) return [held];
   const used = usedIn(query);
   const isHeld = (said: string) => said.split(" ").some((word) => used.includes(word) || ofDocuments.test(word));

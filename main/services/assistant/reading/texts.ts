@@ -39,7 +39,9 @@ export function textBy(
   const amounts = amountsIn(sentence);
   const isGoingOn = spoken.query !== undefined || spoken.section !== undefined;
   const before = first.label === spoken.section && spoken.asked?.is === "section" ? spoken.asked : undefined;
-  const late = latePayment(sentence);
+  // "E se fossero 20 giorni?"
+  const ofDelay = before?.late?.daysLate ? sentence.plain.replace(/\b(?:giorn|settiman|mes)\w\b/, "$& di ritardo") : "";
+  const late = latePayment({ ...sentence, plain: ofDelay || sentence.plain });
   return {
     is: "section",
     section: first.label,
