@@ -182,14 +182,9 @@ function asksForAll({ rows, ask, only = {}, atLeast, atMost }: Query): boolean {
 async function told(asked: Asked, setting: Setting): Promise<Said> {
   const { context } = setting;
   const said = await toldOrOffered(asked, setting);
-  // Papers that never came say nothing of doubles and numbers among those that did.
-  const check = asked.is === "section" ? asked.check : undefined;
-  const isOfAll = isOfCheck(asked, setting) && !check?.isOfDoubles && !check?.isOfNumbers;
-  const query = asked.is === "query" ? asked.query : isOfAll ? allDocuments : undefined;
-  if (!query) return said;
-  const missing = missingFor(query, context);
-  const text =
-    asked.is === "query" && asked.doubted ? toldAgain(asked, said, missing !== undefined, context) : said.text;
+  if (asked.is !== "query") return said;
+  const missing = missingFor(asked.query, context);
+  const text = asked.doubted ? toldAgain(asked, said, missing !== undefined, context) : said.text;
   return { ...said, text: [missing ?? [], text].flat().join("\n") };
 }
 
@@ -197,11 +192,12 @@ async function told(asked: Asked, setting: Setting): Promise<Said> {
 function toldAgain(asked: AskedQuery, said: Said, isShort: boolean, context: AiContext): string {
   const { query, doubted = [], doubt, isRight, untold, unread } = asked;
   const { explained, flaws, isNone, isDoubled, withoutDouble, unissued } = groundsFor(query, context);
-  // Where not all of it was understood, nothing is confirmed.
-  const isSure = !isShort && !isNone && !(doubt ?? untold ?? unread);
+  // Where not all of it was understood nothing is confirmed, nor where the answer has its own yes or no.
+  const isTold = /^(?:Sì|No|Non|Già)\b/.test(said.text);
+  const isSure = !isShort && !isNone && !isTold && !(doubt ?? untold ?? unread);
   const isJudged = isSure && isRight !== undefined && doubted.length === 0 && !said.isEmpty;
   const verdict = `${isDoubled ? "forse " : ""}${isRight === isDoubled ? "no" : "sì"}. `;
-  const opening = isJudged ? upperFirst(verdict) : isSure ? heldAgainst(doubted, said, isRight) : "";
+  const opening = isJudged ? upperFirst(verdict) : isSure ? heldAgainst(doubted, said, query, isRight) : "";
   const except = isJudged && unissued ? [unissued] : [];
   const lines = [
     ...except,
@@ -233,17 +229,21 @@ async function toldBriefly(asked: Asked, told: Said, documents: string[] | undef
   return section.id === told.section?.id ? "" : tellBriefly(section, question, context);
 }
 
-/** "A me veniva 1.826": whether what is told has the amount that somebody names; cents aren't said. */
-function heldAgainst(amounts: readonly number[], { text }: Said, isRight = true): string {
-  const told = (text.split("\n- ")[0]!.match(/\d[\d.]*,\d\d(?=\s€)/g) ?? []).map((one) =>
+/** "A me veniva 1.826": whether what is told has the amount that somebody names, cents aren't said. */
+function heldAgainst(amounts: readonly number[], { text }: Said, { rows, only, state }: Query, isRight?: boolean) {
+  // "Ho pagato 1.464 euro a Rossi" is right of one payment, "devo 1.464 euro a Rossi" only of all that is owed.
+  const isPaid = state === "paid" || rows.every((one) => one === "payments" || one === "collections");
+  const isOfOne = rows.includes("taxes") || (isPaid && only?.party !== undefined);
+  const whole = isOfOne ? text : text.split("\n- ")[0]!.replace(/, di cui \S+\s€ già scaduti/g, "");
+  const told = (whole.match(/\d[\d.]*,\d\d(?=\s€)/g) ?? []).map((one) =>
     Number(one.replaceAll(".", "").replace(",", ".")),
   );
   const other = amounts.find((amount) => !told.some((one) => Math.abs(one - amount) < 1));
-  if (other !== undefined) return `${formatEuro(other)} non mi torna. `;
-  return amounts.length > 0 ? `${isRight ? "Sì" : "No"}, torna. ` : "";
+  // "Sei sicuro? A me veniva 1.826" asks for no yes.
+  const no = isRight === undefined ? "" : isRight ? "No, " : "Sì, ";
+  if (other !== undefined) return `${no}${formatEuro(other)} non mi torna. `;
+  return amounts.length > 0 ? `${isRight === false ? "No" : "Sì"}, torna. ` : "";
 }
-
-const allDocuments: Query = { rows: ["sales", "purchases"], ask: "amount" };
 
 function isOfCheck(asked: Asked, { question }: Setting): boolean {
   return asked.is === "section" && asked.section === ofFigures && (asked.check !== undefined || !asksWhence(question));

@@ -44,10 +44,12 @@ test("a figure that is doubted is told again with what may change it, and a chec
   const flaw = "- Fattura 4/2026 del 10/04/2026 non ancora registrata in contabilità, Cliente di alfa, 1.220,00 €";
   expect(await ask("il totale è giusto?")).toBe(`Sì. Da controllare:\n${flaw}\nDai dati che ci sono risulta:\n${told}`);
   expect(await ask("il totale è sbagliato?")).toMatch(/^No\. Da controllare:/);
-  expect(await ask("i numeri di Alfa sono affidabili?")).toContain(
+  expect(await ask("i numeri di Alfa sono affidabili?")).toMatch(`Non tutto torna, da controllare:\n${flaw}\n`);
+  expect(await ask("e quelli di Beta?")).toMatch(/^Tutto torna, per quanto posso controllare/);
+  expect(await ask("ma sei sicuro?")).toMatch(/^Ho guardato \d+ fatture: .*\nTutto torna/);
+  expect(await ask("fammi il controllo qualità dati di Alfa")).toContain(
     `per Alfa S.r.l.\nNon tutto torna, da controllare:\n${flaw}\n`,
   );
-  expect(await ask("e quelli di Beta?")).toMatch(/^Risposta: controlli qualita dati per Beta S\.n\.c\.\nNumeri/);
 });
 
 test("an everyday question is answered whatever was said before", async () => {

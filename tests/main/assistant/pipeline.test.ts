@@ -256,6 +256,10 @@ test.each([
   ["l'IVA di maggio che vedo è giusta?", "l'IVA di maggio"],
   ["maggio ti torna? a me sembra poco quello che ho fatturato", "maggio quello che ho fatturato"],
   ["ad agosto 58.700 di vendite, possibile? mi pare assai", "ad agosto 58.700 di vendite"],
+  ["a me risulta di dovere 6000 euro a Rossi, torna?", "devo 6000 euro a Rossi"],
+  ["Rossi dice che gli devo 7mila euro, ha ragione?", "Rossi dice che gli devo 7mila euro"],
+  ["44mila euro ad agosto, giusto?", undefined],
+  ["se devo 1000 euro e pago tardi quanto pago, confermi?", undefined],
   ["le spese di maggio mi sembrano pagate", undefined],
   ["ho pagato l'iva di maggio, giusto?", undefined],
   ["perché l'iva di giugno mi sembra alta?", undefined],
@@ -276,12 +280,16 @@ test.each<[Check, told: RegExp]>([
   [{ isOfDoubles: true }, /^Sì, forse una, .*\n- Fattura 3\/2026 .* forse doppia di Fattura 3\/2026 [^\n]*$/],
   [{ isOfDoubles: true, isOfWhich: true }, /^Forse una, /],
   [{ isOfDoubles: true, besides: ["again", "alfa-passiva-3"] }, /^No, non vedo altre fatture doppie\.$/],
+  [{ isOfDoubles: true, isAgain: true }, /^Ho confrontato .* ricevute \(\d+\)\.\nSì, forse una, /],
   [{ isOfNumbers: true }, /^Fatture emesse: nessun numero mancante\.$/],
-  [{ isOfAll: true }, /^Da controllare:\n- Fattura 3\/2026 .* forse doppia/],
+  [{ isOfAll: true }, /^Non tutto torna, da controllare:\n- Fattura 3\/2026 .* forse doppia/],
   [{ isOfAll: true, besides: ["again", "alfa-passiva-3"] }, /^Nei documenti non vedo errori/],
   [{ isOfFirst: true }, /^Da qui: Fattura 3\/2026 .* forse doppia di [^\n]*$/],
-  [{ period: { from: "2026-03-01", to: "2026-03-31" } }, /^Marzo 2026, da controllare:\n- Fattura 3\/2026 .* forse/],
-  [{ period: { from: "2026-02-01", to: "2026-02-28" } }, /^Febbraio 2026: nei documenti non vedo errori/],
+  [
+    { period: { from: "2026-03-01", to: "2026-03-31" } },
+    /^Marzo 2026: non tutto torna, da controllare:\n- Fattura 3\/2026 .* forse/,
+  ],
+  [{ period: { from: "2026-02-01", to: "2026-02-28" } }, /^Febbraio 2026: tutto torna, per quanto/],
 ])("a check of %j has what was asked for in its first line", (check, told) => {
   const firm = firmOn("2026-05-15");
   const twice = firm.invoices.filter(({ id }) => id === "alfa-passiva-3").map((one) => ({ ...one, id: "again" }));

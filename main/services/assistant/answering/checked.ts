@@ -4,6 +4,7 @@ import { isWithin, speaksOf } from "../executor/matching";
 import { run } from "../executor/run";
 import type { Period, Query, Row } from "../query";
 import type { Asked, Check } from "../reading/asked";
+import { hasModule } from "../roles";
 import {
   allDoubles,
   areNumbersKnown,
@@ -15,28 +16,49 @@ import {
   foundByCheck,
   missingNumbers,
   namedByCheck,
+  unfinishedOf,
 } from "../rows/flaws";
 import { dataQuality } from "../specialist/company-data";
 import { upperFirst } from "../text";
 import { periodLabel } from "../writer/labels";
 import { listOf, rowLine } from "../writer/rows";
 import { namedIn, type Told } from "../writer/told";
+import { missingBefore } from "./since";
 
 // Whether the data are right.
 
 type AskedCheck = Pick<Extract<Asked, { is: "section" }>, "check" | "about">;
 
-export function checked({ check = {}, about }: AskedCheck, rowsOf: RowsOf, context: AiContext): Told {
-  const { isOfDoubles, isOfNumbers, isOfFirst, isOfAll, besides = [], period } = check;
+export function checked(asked: AskedCheck, rowsOf: RowsOf, context: AiContext): Told {
+  const { check = {}, about } = asked;
   const isOfClients: IsAsked = ({ companyId }) => about?.company?.includes(companyId) ?? true;
+  const told = foundFor(asked, isOfClients, rowsOf, context);
+  return check.isAgain ? { ...told, text: `${whatWasLookedAt(check, isOfClients, context)}\n${told.text}` } : told;
+}
+
+function foundFor({ check = {}, about }: AskedCheck, isOfClients: IsAsked, rowsOf: RowsOf, context: AiContext): Told {
+  const { isOfDoubles, isOfNumbers, isOfFirst, isOfAll, isAgain, besides = [], period } = check;
   const isAsked: IsAsked = (row) => isOfClients(row) && !besides.includes(row.id);
   const first = isOfFirst && inOrder(check, rowsOf, context).find(isOfClients);
   if (first) return toldOf(`Da qui: ${rowLine(first, context)}.`, [first]);
   if (isOfDoubles) return doubles({ check, about }, isAsked, rowsOf, context);
   if (isOfNumbers) return numbers(isAsked, context);
+  const time: Query["time"] = period && { periods: [period], by: "own" };
+  const all: Query = { rows: ["sales", "purchases"], ask: "amount", time, only: about };
+  const missing = missingBefore(all, rowsOf, context);
   const isOfSeveral = about?.company && about.company.length > 1;
-  if (period || isOfAll || isOfSeveral) return allWrong(period, isAsked, rowsOf, context);
-  return toldOf(dataQuality(context), namedByCheck(context));
+  if (period || isOfAll || isAgain || isOfSeveral) return allWrong(check, missing, isAsked, rowsOf, context);
+  return toldOf([missing ?? [], dataQuality(context)].flat().join("\n"), namedByCheck(context));
+}
+
+/** "Ma sei sicuro?" What was done to find it out. */
+function whatWasLookedAt({ isOfDoubles, isOfNumbers, period }: Check, isOfClients: IsAsked, context: AiContext) {
+  const all = context.invoices.filter((one) => isOfClients(one) && (!period || isWithin(period, one.issueDate)));
+  const bought = all.filter(({ cycle }) => cycle === "passiva").length;
+  if (isOfDoubles) return `Ho confrontato fornitore, data e importo delle fatture ricevute (${bought}).`;
+  if (isOfNumbers) return `Ho guardato in fila i numeri delle fatture emesse (${all.length - bought}).`;
+  const journal = hasModule(context, "contabilita") ? ", e se in contabilità dare e avere sono uguali" : "";
+  return `Ho guardato ${all.length} fatture: se una è doppia, scartata o non registrata, se manca un numero${journal}. Un documento mai arrivato non lo vedo.`;
 }
 
 /** Whether a row is of the clients that are asked about, and wasn't told before. */
@@ -47,7 +69,9 @@ const toldOf = (text: string, rows: readonly Row[]): Told => ({ text, named: nam
 /** "Da dove comincio a sistemare?" */
 function inOrder({ isOfDoubles, isOfAll, period }: Check, rowsOf: RowsOf, context: AiContext): Row[] {
   if (isOfDoubles) return doubledBills(context);
-  return period || isOfAll ? [...flawsOf(period, context), ...leftOpen(period, rowsOf)] : foundByCheck(context);
+  return period || isOfAll
+    ? [...flawsOf(period, context), ...leftOpen(period, rowsOf, context)]
+    : foundByCheck(context);
 }
 
 /** "Ci sono doppioni?", "altri ne vedi?", "e gli altri clienti?", "quella di Rossi di maggio l'ho messa due volte?" */
@@ -84,29 +108,36 @@ function numbers(isAsked: IsAsked, context: AiContext): Told {
   return toldOf(`Fatture emesse: ${isKnown ? "" : "tra i numeri che so leggere "}nessun numero mancante.`, []);
 }
 
-/** The papers that are missing, and the taxes that aren't paid: of a time all, else those that are late. */
-function leftOpen(period: Period | undefined, rowsOf: RowsOf): Row[] {
+/** What isn't sent yet, the papers that are missing, and the taxes that aren't paid: of a time all, else those that are late. */
+function leftOpen(period: Period | undefined, rowsOf: RowsOf, context: AiContext): Row[] {
   const time: Query["time"] = period && { periods: [period], by: "taxPeriod" };
-  return (["requests", "taxes"] as const).flatMap(
+  const others = (["requests", "taxes"] as const).flatMap(
     (rows) =>
       run({ rows: [rows], state: period || rows === "requests" ? "open" : "late", time, ask: "amount" }, rowsOf).rows,
   );
+  return [...unfinishedOf(period, context), ...others];
 }
 
-/** "Prima di chiudere marzo c'è qualcosa che non quadra?", "i conti tornano o manca qualcosa?", "e gli altri clienti?" */
-function allWrong(period: Period | undefined, isAsked: IsAsked, rowsOf: RowsOf, context: AiContext): Told {
+/** "Prima di chiudere marzo c'è qualcosa che non quadra?", "posso fidarmi dei numeri?", "e gli altri clienti?" */
+function allWrong(
+  { period, besides, isAgain }: Check,
+  missing: string | undefined,
+  isAsked: IsAsked,
+  rowsOf: RowsOf,
+  context: AiContext,
+): Told {
   const flaws = flawsOf(period, context).filter(isAsked);
-  const open = leftOpen(period, rowsOf).filter(isAsked);
+  const open = isAgain ? [] : leftOpen(period, rowsOf, context).filter(isAsked);
   const lines = (rows: readonly Row[]) => listOf(rows, (row) => rowLine(row, context));
-  const when = period ? periodLabel(period) : "";
-  const isWrong = flaws.length > 0;
+  const ofAll = "tutto torna, per quanto posso controllare (nessuna fattura doppia, scartata o non registrata).";
+  const isFine = missing || besides ? `${missing ? "in quelli arrivati" : "nei documenti"} non vedo errori.` : ofAll;
+  const found = flaws.length > 0 ? `${missing ? "" : "non tutto torna, "}da controllare:` : isFine;
   const text = [
-    isWrong
-      ? `${when && `${when}, `}da controllare:`
-      : `${when && `${when}: `}nei documenti non vedo errori${open.length > 0 ? ", ma restano aperti:" : "."}`,
+    ...(missing ? [`Non tutto torna. ${missing}`] : []),
+    upperFirst(period ? `${periodLabel(period)}: ${found}` : found),
     ...lines(flaws),
-    ...(isWrong && open.length > 0 ? ["Restano aperti:"] : []),
+    ...(open.length > 0 ? ["Restano aperti:"] : []),
     ...lines(open),
   ];
-  return toldOf(upperFirst(text.join("\n")), [...flaws, ...open]);
+  return toldOf(text.join("\n"), [...flaws, ...open]);
 }

@@ -1,6 +1,6 @@
 import { addDaysIso } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
-import { sumMoney } from "../../../../shared/money";
+import { agree, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
 import { isWithin } from "../executor/matching";
@@ -34,7 +34,7 @@ function withCredits(rows: readonly Row[], taxes: readonly Row[]): readonly Row[
 export interface Grounds {
   explained: string[];
   flaws: string[];
-  /** "L'IVA che ho versato è giusta?" Nothing was paid. */
+  /** "L'IVA che ho versato è giusta?" Nothing was paid. Nor is confirmed what comes to something else. */
   isNone: boolean;
   /** A bill behind it may be there twice. */
   isDoubled: boolean;
@@ -44,7 +44,7 @@ export interface Grounds {
   unissued?: string;
 }
 
-/** A double takes its VAT off. Where a credit or interest comes into it, too, nobody can say by how much. */
+/** A double takes its VAT off. Where a credit comes into it, too, nobody can say by how much. */
 function vatWithoutDoubles(vat: Row, doubles: readonly Row[], context: AiContext): string | undefined {
   const { companyId, taxPeriod, total } = vat;
   const period = context.vatPeriods.find(
@@ -53,12 +53,32 @@ function vatWithoutDoubles(vat: Row, doubles: readonly Row[], context: AiContext
   const ids = new Set(doubles.map(({ id }) => id));
   const entries = context.vatOfDocuments.filter(({ invoiceId }) => ids.has(invoiceId));
   const isOfPeriod = entries.every(({ date }) => taxPeriod && isWithin(taxPeriod, date));
-  const isCertain = isOfPeriod && vat.kind.includes("iva") && period?.owed === total && period.interest === 0;
-  const more = sumMoney(entries, (entry) => (entry.registerType === "acquisti" ? entry.vat : -entry.vat));
+  const isCertain = isOfPeriod && vat.kind.includes("iva") && period?.owed === total;
+  const tax = sumMoney(entries, (entry) => (entry.registerType === "acquisti" ? entry.vat : -entry.vat));
+  // Who pays by quarter pays interest on that, too.
+  const more = period ? tax * (total / (total - period.interest)) : 0;
   const which = doubles.length > 1 ? "le fatture forse doppie" : "la fattura forse doppia";
   return isCertain && total > 0 && more > 0
     ? `Senza ${which} sarebbero ${formatEuro(total + more)}, non ${formatEuro(total)}.`
     : undefined;
+}
+
+/** What is withheld on an invoice, reckoned anew, and whether it is what stands there. */
+function withheldAnew(rows: readonly Row[], { invoices }: AiContext): { told: string[]; isOther: boolean } {
+  const documents = new Set(rows.map(({ id, documentId = id }) => documentId));
+  const withheld = invoices.flatMap(({ id, withholding }) => (withholding && documents.has(id) ? withholding : []));
+  const anew = withheld.map(({ amount, rate, taxableAmount }) => ({
+    amount,
+    rate,
+    taxableAmount,
+    due: (taxableAmount * rate) / 100,
+  }));
+  return {
+    told: anew.map(
+      ({ rate, taxableAmount, due }) => `Il ${rate}% di ${formatEuro(taxableAmount)} fa ${formatEuro(due)}.`,
+    ),
+    isOther: anew.some(({ amount, due }) => !agree(amount, due)),
+  };
 }
 
 /** "Sei sicuro?" How a tax comes about, and which invoices behind the figure have still to be looked at. */
@@ -66,15 +86,16 @@ export function groundsOf(query: Query, rowsOf: RowsOf, context: AiContext): Gro
   const found = run(query, rowsOf);
   const { rows } = found;
   const explained = rows.filter((row) => row.rows === "taxes" && row.reason).slice(0, 3);
+  const withheld = query.value === "withheld" ? withheldAnew(rows, context) : { told: [], isOther: false };
   const isOfBills = query.rows.some((one) => one === "purchases" || one === "payments");
   const isOfFigure = isBehind(withCredits(rows, rowsOf("taxes") ?? []));
   const doubles = doubledBills(context).filter(isOfFigure);
   // Beside bills a double is told already.
   const flaws = [...(isOfBills ? [] : doubles), ...unpostedInvoices(context).filter(isOfFigure)];
   return {
-    explained: explained.map(({ title, reason }) => `${title}: ${reason}.`),
+    explained: [...explained.map(({ title, reason }) => `${title}: ${reason}.`), ...withheld.told],
     flaws: listOf(flaws, (row) => rowLine(row, context), 3),
-    isNone: found.holds === false,
+    isNone: found.holds === false || withheld.isOther,
     isDoubled: doubles.length > 0,
     withoutDouble: rows.length === 1 ? vatWithoutDoubles(rows[0]!, doubles, context) : undefined,
     unissued: unissuedText(unissuedIn(found), context),

@@ -10,8 +10,10 @@ export interface Check {
   isOfWhich?: true;
   /** "Salta qualche numero?" */
   isOfNumbers?: true;
-  /** "Tutto giusto o manca qualcosa?" What is missing and unpaid, too. */
+  /** "Posso fidarmi dei numeri?", "manca qualcosa?" Whoever asks for the check by its name gets its report. */
   isOfAll?: true;
+  /** "Ma sei sicuro?" */
+  isAgain?: true;
   /** "Ne vedi altre?" The documents that were told. */
   besides?: string[];
   /** "Da dove comincio?" */

@@ -60,6 +60,11 @@ const sides: [said: RegExp, rows: RegExp][] = [
   ],
   // "Vendite senza IVA": whatever is meant, it isn't how much VAT there is.
   [/\b(?:vendit|fattur|acquist)\w+(?: \w+){0,3} senza (?:l )?iva\b/, /^(?!\S*\/vat$)/],
+  // "Qualche fattura non è partita o è tornata indietro?" Whatever was refused has still to be sent, too.
+  [
+    /^(?=.*\b(?:non|ferm\w+|rimast\w+|bozz\w+|da (?:invi|mand|sped)\w+)\b)(?=.*\bfattur)(?=.*\b(?:tornat\w+ indietro|(?:scart|respin|rifiut)\w+)).*\bo\b/,
+    /^sales\/unsent\//,
+  ],
   // "Se mi pagano tutti quelli in ritardo quanto incasso?" is asked of these alone, and not of what would be in the bank.
   [/\bse\b.*\b(?:in ritardo|ritardatari|morosi|scadut[ie])\b.*\bquanto (?:incass|recuper)\w+$/, /^sales\/late\//],
   // "Chi non ha pagato l'acconto IVA?" No text knows whom, but what he risks.

@@ -1,3 +1,4 @@
+import { monthNames } from "../../../../shared/dates";
 import type { Query } from "../query";
 import { normalizeQuestion } from "../text";
 import { ownWords } from "./again";
@@ -74,6 +75,26 @@ const doubts = [
 ].map((said) => new RegExp(said, "iu"));
 /** "A maggio ho fatto 9.000 euro, è giusto?" Without an amount that only asks for yes or no. */
 const askingBack = /,? (?:(?:è|e') )?(?:(?:giust|ver|corrett|esatt)[oa]|possibile)\W*$/i;
+/** "A me risulta di dovere 6.000 euro a Rossi, confermi?", "Rossi dice che gli devo 7.000 euro, ha ragione?" */
+const claims = [
+  "^(?:ma |e |io )*(?:a me |a noi )?(?:(?:mi |ci )?risult(?:a|ano|ava)|secondo (?:me|noi|i (?:miei|nostri) (?:conti|calcoli)))(?: di| che)?,? (?=\\p{L}|\\d)",
+  "^(?:mi )?(?:(?:puoi|potresti|dai|daresti) )?conferm\\p{L}+ che ",
+  ",? (?:me l[oa] |l[oa] |mi )?conferm(?:i|ate)\\W*$",
+  ",? ha(?:nno)? ragione\\W*$",
+  // "Devo 5.000 euro a Rossi?"
+  "(?<=\\bdev(?:o|e|ono) (?:ancora )?\\d.*)\\?\\W*$",
+].map((said) => new RegExp(said, "iu"));
+/** "5.000 euro a maggio, giusto?" may be said of anything. */
+const sayingNoMore = new RegExp(
+  `^(?:[^a-z]|(?<![a-z])(?:\\w{1,3}|euro|mila|${monthNames.join("|")}|quest\\w+|anno|mese)\\b)*$`,
+);
+const asSaid: [RegExp, string][] = [
+  [/^(?:allora|dunque),? /i, ""],
+  [/^dover(?:e|gli|le)?(?: (?:dare|pagare))? /i, "devo "],
+  [/^aver(?:e|gli|le)? (?=\p{L}+to\b)/iu, "ho "],
+  [/ di aver(?:e|mi|ci)? (?=\p{L}+to\b)/iu, " che mi ha "],
+];
+
 /** Neither a rate, a code or a paper, nor what isn't there or is asked by itself: "perché l'IVA mi sembra alta?" */
 const figureNamed =
   /^(?!.*\b(?:aliquot\w+|al? (?:4|5|10|22)|codice|fattura|partita|senza|non|se|qua(?:nd|nt|l)\w*|come|perche|dove|chi|cosa)\b).*\b(?:iva|ritenut[ae]|inps|tasse|fatturato|vendite|ricavi|incass[oi]|spese|costi|acquisti|utile)\b/;
@@ -83,13 +104,20 @@ const asSeen = / che (?:vedo|leggo|mi (?:dai|dici|hai (?:dato|detto)))(?!\p{L})/
 
 /** "Sei sicuro che l'IVA di giugno sia giusta?" is asked of that figure: the question for it alone. */
 export function figureDoubted(question: string): string | undefined {
-  const hasAmount = /\d{3}/.test(question.replace(/\b20\d\d\b/g, ""));
-  const all = hasAmount ? [...doubts, askingBack] : doubts;
-  const rest = all.reduce((left, said) => left.replace(said, ""), question);
-  return rest !== question && figureNamed.test(normalizeQuestion(rest)) ? rest.replace(asSeen, "") : undefined;
+  const hasAmount = /\d{3}|\d ?mila\b/.test(question.replace(/\b20[12]\d\b/g, ""));
+  const all = hasAmount ? [...doubts, askingBack, ...claims] : doubts;
+  const left = all.reduce((one, said) => one.replace(said, ""), question);
+  if (left === question) return undefined;
+  const rest = asSaid.reduce((one, [said, as]) => one.replace(said, as), left);
+  const plain = normalizeQuestion(rest);
+  if (figureNamed.test(plain)) return rest.replace(asSeen, "");
+  const isAsked = /\b(?:qua(?:nd|nt|l)\w*|come|perche|dove|chi|cosa|se|non)\b/.test(plain);
+  const isClaim = hasAmount && [askingBack, ...claims].some((said) => said.test(question));
+  return isClaim && !isAsked && !sayingNoMore.test(plain) ? rest : undefined;
 }
 
-const judged = "(?:sbagliat|errat|giust|corrett|esatt|affidabil|attendibil|fid|torna|quadra)";
+const judged =
+  "(?:sbagliat|errat|giust|corrett|esatt|affidabil|attendibil|fid|torna|quadra|conferm|ragione|ver[oa]\\b|dev\\w+ (?:ancora )?\\d)";
 const isJudged = new RegExp(`(?<!\\bnon (?:e |sono |[mtvc]i )?)\\b${judged}`);
 
 /** "È giusta?", "ti torna?", "è sbagliata?" Whoever finds it strange asks for neither. */
@@ -103,7 +131,10 @@ export function asDoubted(read: AskedQuery, question: Sentence, { due }: Sentenc
   const { ask } = read.query;
   // "L'IVA che ho versato è giusta?" That it was paid isn't asked.
   const query: Query = { ...read.query, ask: ask === "whether" ? "amount" : ask };
-  const asked = { ...read, query, isRight: isRightIn(question) };
+  const { atLeast, atMost, ...unbound } = query;
+  // "Rossi mi ha pagato 900 euro, confermi?" If he hasn't, what he has paid is told.
+  const isOfNone = (atLeast ?? atMost) !== undefined && hasNothing?.(query) === true;
+  const asked = { ...read, query: isOfNone ? unbound : query, isRight: isRightIn(question) };
   const doubted = amountsIn(question);
   const ofDue: Query[] = query.time && due ? [{ ...query, time: { periods: periodsOf(due), by: "due" } }] : [];
   const isOfAmount = (one: Query) =>
@@ -113,6 +144,19 @@ export function asDoubted(read: AskedQuery, question: Sentence, { due }: Sentenc
     });
   const meant = [query, ...ofDue].find(isOfAmount);
   return meant ? { ...asked, query: meant, doubted, doubt: undefined } : { ...asked, doubted };
+}
+
+/** "La ritenuta sulla fattura 3 è sbagliata?" It is reckoned from that invoice, whoever says so. */
+function withheldDoubted(sentence: Sentence, { documentsCalled, hasNothing }: Known): Asked | undefined {
+  const { plain, documents, companies } = sentence;
+  const isRight = isRightIn(sentence);
+  const [document] = documents.flatMap((number) => documentsCalled(number, sentence));
+  if (!/\britenut/.test(plain) || !document || isRight === undefined) return undefined;
+  const company = some(companies.map(({ id }) => id));
+  const only = { document: [document], ...(company && { company }) };
+  const ofSide = (side: "sales" | "purchases"): Query => ({ rows: [side], only, value: "withheld", ask: "amount" });
+  const query = [ofSide("sales"), ofSide("purchases")].find((one) => hasNothing?.(one) === false);
+  return query && { is: "query", query, doubted: [], isRight };
 }
 
 /** "Sei sicuro?" after an answer from the data: the same is told again, with what it rests on. */
@@ -137,10 +181,16 @@ const ofAnyFlaw = /\b(?:pasticc|casin|problem|magagn|guai|anomal|stran)\w*|\bman
 const ofFirst =
   /\bda (?:dove|cosa|che cosa|quale) (?:\w+ )?(?:cominc|iniz|part)\w+|\b(?:cosa|quale) .*\bper prim[ao]\b/;
 
+/** "Ma ne sei proprio certo?" */
+const isOfDoubt =
+  /^(?=.*\b(?:sicur|cert)[oa]\b)(?:(?:ma|e|ne|sei|proprio|davvero|sicur[oa]|cert[oa])(?: |$))+|\bsicur[oa] che non\b/;
+
 /** What a check is asked for; after one for doubles, "nel Tralcio ce ne sono?" is asked of doubles. */
-function checkIn({ plain, past, companies }: Sentence, { asked: told, named, listed }: Spoken): Check {
+function checkIn(sentence: Sentence, { asked: told, named, listed }: Spoken, isDoubted: boolean): Check {
+  const { plain, past, companies } = sentence;
   const before = told?.is === "section" ? told.check : undefined;
   if (before && ofFirst.test(plain)) return { ...before, isOfFirst: true };
+  if (before && isDoubted) return { ...before, isAgain: true };
   const isOfSame = ![isOfFigures, isOfTruth, ofAnyFlaw].some((other) => other.test(plain));
   const isOfOthers = /\baltr[aeio]\b(?! (?:client|aziend|ditt))/.test(plain);
   const besides = isOfOthers && { besides: [...(named.document ?? []), ...(listed.document ?? [])] };
@@ -152,13 +202,13 @@ function checkIn({ plain, past, companies }: Sentence, { asked: told, named, lis
   // Numbers are left out between two months as well.
   const isShort = past && monthsOf(past.period).length <= 3 && !/\bnumer\w+ (?:\w+ )?fattur/.test(plain);
   if (isShort) return { period: past.period };
+  if (/\bqualita (?:de\w+ )?dati\b|\baudit\b/.test(plain)) return {};
   // "Vedi sbagli in ottobre?" - "e Rossi è pulito?"
   if (companies.length > 0 && !past && (before?.period ?? before?.isOfAll)) {
-    const { besides: _, isOfFirst: __, ...same } = before!;
+    const { besides: _, isOfFirst: __, isAgain: ___, ...same } = before!;
     return same;
   }
-  // "Ci sono errori nei dati?" is asked of all that is looked at in them.
-  return besides || /^(?!.*\bdati\b).*\b(?:manca|error[ei])\b/.test(plain) ? { isOfAll: true, ...besides } : {};
+  return { isOfAll: true, ...besides };
 }
 
 /** Whose data are checked; "e gli altri clienti?" are all but the one that was spoken of. */
@@ -194,19 +244,23 @@ export function ofTrust(
     ? undefined
     : (payingAfterCheck(sentence, spoken, known) ?? doubtIn(question, sentence, asked, spoken));
   if (again) return again;
+  const withheld = withheldDoubted(sentence, known);
+  if (withheld) return withheld;
   const isOf = (section: string) => asked.is === "section" && asked.section === section;
   // "C'è una fattura doppia?" - "e di Rossi?", "e a maggio?"
   const isOfDoubles = spoken.asked?.is === "section" && spoken.asked.check?.isOfDoubles;
   const isNamed = sentence.companies.length > 0 || (isOfDoubles && isOfOther);
   const isOfSame = isNamed ? ownWords(sentence).length === 0 : isOf(ofAnswers);
-  const isAgain = spoken.section === ofFigures && (isOfSame || ofFirst.test(sentence.plain));
-  const isSure = isAgain || asksForCheck(question);
+  const isChecked = spoken.section === ofFigures;
+  const isAgain = isChecked && (isOfSame || ofFirst.test(sentence.plain));
+  const isDoubted = isChecked && !isNamed && (isOf(ofAnswers) || isOfDoubt.test(sentence.plain));
+  const isSure = isAgain || isDoubted || asksForCheck(question);
   if (!isSure && (!isOf(ofFigures) || asksWhence(question))) return undefined;
   const company = checkedIn(sentence, spoken, known);
   const party = some(sentence.parties.flat().map(({ id }) => id));
   const matter = some(thingsIn(sentence, things).flat());
   return {
-    ...{ is: "section", section: ofFigures, check: checkIn(sentence, spoken) },
+    ...{ is: "section", section: ofFigures, check: checkIn(sentence, spoken, isDoubted) },
     ...((company ?? party ?? matter) && {
       about: { ...(company && { company }), ...(party && { party }), ...(matter && { matter }) },
     }),

@@ -70,10 +70,10 @@ function readIn(question: string, spoken: Spoken, known: Known, language: Langua
   const inTalk = figureAfter(spoken);
   // "Ho una fattura doppia?" - "quindi l'IVA di ottobre è giusta?" After a text it is a figure all the same.
   const isOfText = inTalk && inTalk.asked.is === "section" && spoken.section;
-  const read = isOfText ? figureAfter({ ...spoken, section: undefined, asked: undefined }) : inTalk;
+  const read = isOfText ? figureAfter({ ...nothing, company: spoken.company }) : inTalk;
   if (figure && read && read.asked.is === "query") {
     const [whole, rest] = [question, figure].map((one) => sentenceOf(one, known, language)) as [Sentence, Sentence];
-    return { ...read, asked: asDoubted(read.asked, whole, rest, known) };
+    return { ...read, asked: ofThatClient(asDoubted(read.asked, whole, rest, known), whole, spoken) };
   }
   const said = waysIn(question);
   const whole = readWhole(question, spoken, known, language);
@@ -89,6 +89,13 @@ function readIn(question: string, spoken: Spoken, known: Known, language: Langua
   // "La pubblicità online" is a thing.
   const own = query.only?.matter ? ways.filter((way) => !isOnline.test(way)) : ways;
   return own.length > 0 ? { ...whole, asked: { is: "query", query, untold: [...own, ...others] } } : whole;
+}
+
+/** "Onda ha una fattura doppia?" - "quindi l'IVA di ottobre è sbagliata?" is asked of that client's. */
+function ofThatClient(asked: AskedQuery, { companies }: Sentence, { asked: told, company }: Spoken): AskedQuery {
+  const isOfCheck = told?.is === "section" && told.check !== undefined && company?.length === 1;
+  if (!isOfCheck || companies.length > 0) return asked;
+  return { ...asked, query: { ...asked.query, only: { ...asked.query.only, company } }, doubt: undefined };
 }
 
 /** What is asked besides how something was sold or paid: "quanto ho venduto ai privati?", "e col POS?" */

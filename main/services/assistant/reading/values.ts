@@ -164,7 +164,8 @@ export type ValuesIn = ReturnType<typeof valuesIn>;
 
 /** Amounts that are spoken of, without numbers of documents, days and years. */
 export function amountsIn({ plain, documents }: Sentence): number[] {
-  const said = plain.match(/(?<![\w/.,])\d[\d.]*(?:,\d{1,2})?(?![\w/])/g) ?? [];
+  const whole = plain.replace(/\b(\d+) ?mila\b/g, "$1000");
+  const said = whole.match(/(?<![\w/.,])\d[\d.]*(?:,\d{1,2})?(?![\w/])/g) ?? [];
   return said
     .filter((one) => !documents.includes(one) && !/^20[12]\d$/.test(one))
     .map((one) => Number(one.replace(/\.(?=\d{3})/g, "").replace(",", ".")))

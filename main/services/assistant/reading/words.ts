@@ -114,7 +114,7 @@ interface Spelling {
 /** A plain text without slips: "fattrue" as "fatture", "dellaffitto" as "dell affitto". Known words and names stay. */
 export function spellOut(text: string, { vocabulary, isName, isLikeKnown, beginnings, goods }: Spelling): string {
   const isKnown = (word: string) => vocabulary.has(word) || isName(word);
-  return text.replace(/(?<![\d/-])[a-z]+(?![\d/-])/g, (word) => {
+  return text.replace(/(?<![a-z\d/-])[a-z]+(?![a-z\d/-])/g, (word) => {
     if (isKnown(word) || (word.length < 6 && isLikeKnown(word))) return word;
     const [, article, noun] = /^((?:d?e?l|al|dal|nel|sul)?l|un|quest)([aeiouf]\w{3,})$/.exec(word) ?? [];
     if (noun && !isLikeKnown(word) && (isKnown(noun) || isLikeKnown(noun))) return `${article} ${noun}`;

@@ -172,11 +172,14 @@ export function bothOf(doubles: ReturnType<typeof doublesAmong>): Row[] {
   return doubles.flatMap(({ double, first }) => [first, double]).map((row) => ({ ...row, states: [] }));
 }
 
-/** What is wrong, and the invoices that keep a time from being closed. */
+/** What is wrong in a time, if one is asked about. */
 export function flawsOf(period: Period | undefined, context: AiContext): Row[] {
-  const isAsked = (date: string | undefined) => !period || isWithin(period, date);
-  const found = foundByCheck(context).filter(({ date }) => isAsked(date));
-  const named = new Set(found.map(({ id }) => id));
-  const open = context.invoices.filter((one) => isAsked(one.issueDate) && holdsPeriodOpen(one));
-  return [...found, ...invoiceRows(open, context).filter(({ id }) => !named.has(id))];
+  return foundByCheck(context).filter(({ date }) => !period || isWithin(period, date));
+}
+
+/** The invoices that keep a time from being closed, though nothing is wrong with them. */
+export function unfinishedOf(period: Period | undefined, context: AiContext): Row[] {
+  const wrong = new Set(foundByCheck(context).map(({ id }) => id));
+  const open = context.invoices.filter((one) => (!period || isWithin(period, one.issueDate)) && holdsPeriodOpen(one));
+  return invoiceRows(open, context).filter(({ id }) => !wrong.has(id));
 }
