@@ -86,7 +86,7 @@ const claims = [
 ].map((said) => new RegExp(said, "iu"));
 /** "5.000 euro a maggio, giusto?" may be said of anything. */
 const sayingNoMore = new RegExp(
-  `^(?:[^a-z]|(?<![a-z])(?:\\w{1,3}|euro|mila|${monthNames.join("|")}|quest\\w+|anno|mese)\\b)*$`,
+  `^(?:[^a-z]|(?<![a-z])(?:[a-z]{1,3}|euro|mila|${monthNames.join("|")}|quest[a-z]+|anno|mese)\\b)*$`,
 );
 const asSaid: [RegExp, string][] = [
   [/^(?:allora|dunque),? /i, ""],
