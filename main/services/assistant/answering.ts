@@ -13,6 +13,7 @@ import {
   withThoseLate,
 } from "./answering/beside";
 import { checked } from "./answering/checked";
+import { daysOfEach } from "./answering/days-of-each";
 import { type Grounds, groundsOf } from "./answering/doubted";
 import { byPartyOf, notesOn, ofSuchCompanies, oneByOne, paidInJournal, toldElsewhere } from "./answering/elsewhere";
 import { withMonthAlone } from "./answering/month-alone";
@@ -113,6 +114,7 @@ const rules: readonly Rule[] = [
   shareOf,
   toldElsewhere,
   balanceDay,
+  daysOfEach,
   nextInvoice,
   habitOf,
   usualDelay,
@@ -120,12 +122,21 @@ const rules: readonly Rule[] = [
 
 /** What is asked for, and the rows that may tell it: of a single client who is named only his. */
 function settingOf(asked: Query, context: AiContext): { query: Query; rowsOf: RowsOf; own: AiContext } {
-  const query = usually.reduce((one, meaning) => meaning(one, context), asked);
+  const query = usually.reduce((one, meaning) => meaning(one, context), withoutThose(asked, context));
   const [company, ...companies] = query.only?.company ?? [];
   // Where no client is of a kind, nobody is asked about.
   const isOfOne = company && companies.length === 0 && context.companyCount > 1 && context.companies.has(company);
   const own = isOfOne ? context.ofClient(company) : context;
   return { query, rowsOf: rowsIn(own), own };
+}
+
+/** "Nient'altro?" What was told is left out. */
+function withoutThose({ apart, ...query }: Query, context: AiContext): Query {
+  if (!apart) return query;
+  const { query: told, rowsOf } = settingOf(apart, context);
+  const { rows, groups } = run(told, rowsOf);
+  const those = (told.per ? groups.flatMap((group) => group.rows) : rows).map(({ id, documentId = id }) => documentId);
+  return { ...query, only: { ...query.only, without: [...(query.only?.without ?? []), ...those] } };
 }
 
 /** What has to be known before the answer: papers that never came. */

@@ -138,6 +138,8 @@ export interface Query {
   amounts?: number[];
   /** The day on which what is late would be paid; else today. */
   paidOn?: string;
+  /** "Nient'altro?", "oltre all'affitto di novembre": what this one finds is left out. */
+  apart?: Query;
   /** By how many days it would be late: "con 20 giorni di ritardo". */
   daysLate?: number;
   per?: (typeof groups)[number];

@@ -1119,7 +1119,10 @@ test.each<[string[], Query]>([
   ],
   [
     ["quanta iva pago a dicembre?", "e altre tasse?"],
-    { rows: ["taxes"], ask: "amount", time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
+    {
+      ...{ rows: ["taxes"], ask: "amount", time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
+      apart: { ...vat, state: "open", time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
+    },
   ],
   [
     ["quanta iva ho versato nel 2025?", "e di tasse quanto pagherò a dicembre?"],

@@ -90,10 +90,34 @@ test.each<[question: string, day: string, query: Partial<Query>, told: RegExp]>(
     { rows: ["sales"], state: "late", ask: "whether" },
     /^Qui nessun ritardo, ma c'è altro di scaduto\. .*\nGià scaduti:\n- .*IVA aprile 2026/s,
   ],
+  [
+    "A parte l'IVA c'è altro di scaduto?",
+    "2026-05-19",
+    { rows: ["purchases", "taxes"], state: "late", ask: "whether", only: { except: [["iva"]] } },
+    /^Nessun altro ritardo(?!.*IVA aprile)/s,
+  ],
+  // What was told is left out, and nothing else.
+  [
+    "L'IVA è scaduta?, nient'altro?",
+    "2026-05-19",
+    {
+      ...{ rows: ["purchases", "taxes"], state: "late", ask: "whether" },
+      apart: { ...ofVat(), state: "late", rows: ["taxes"], ask: "whether" },
+    },
+    /^Nessun altro ritardo(?!.*IVA aprile)/s,
+  ],
 ])("%s on %s", (_, day, query, told) => {
   const data = { ...firmOn(day), cashLedgerDocuments: forms } as Snapshot;
   const { text } = answerQuery({ rows: [], ask: "amount", ...query }, contextOf(data, "partner", "alfa"));
   expect(plain(text)).toMatch(told);
+});
+
+test("of several clients of a firm each has his own day", () => {
+  const data = { ...firmOn("2026-05-19"), cashLedgerDocuments: forms } as Snapshot;
+  const ids = data.companies.map(({ id }) => id);
+  const query: Query = { rows: ["taxes"], state: "open", ask: "when", only: { kind: ["iva"], company: ids } };
+  const { text } = answerQuery(query, contextOf(data, "partner"));
+  expect(plain(text)).toMatch(/^16\/06\/2026: Alfa .*\n20\/08\/2026: Beta .*; Gamma .*\nGià scaduti: Epsilon /);
 });
 
 const ofDuties: Partial<Query> = { only: { kind: ["duty"] }, ask: "whether" };

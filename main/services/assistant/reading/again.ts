@@ -85,8 +85,10 @@ const small =
 
 /** "E nel 2025?", "e Bianchi?" Who names nothing but another time or somebody else asks the same again. */
 export function askedAgain(sentence: Sentence, found: Query, spoken: Spoken): Query | undefined {
-  const { query, section } = spoken;
-  if (!query || section) return undefined;
+  const { section } = spoken;
+  if (!spoken.query || section) return undefined;
+  // "Nient'altro?" - "anche Rossi?" Then he counts.
+  const { apart: _, ...query } = spoken.query;
   const { words, past, due } = sentence;
   const { time } = found;
   const [isOfTime, isNamed] = [words.some(isTime), words.some(isMark)];

@@ -2,6 +2,7 @@ import { addDaysIso, daysBetween, todayUtc } from "../../../../shared/dates";
 import { ever, type Period, type Query } from "../query";
 import { ownWords } from "./again";
 import { isYear } from "./periods";
+import { anythingElse } from "./rest";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
 import { thingsIn } from "./things";
@@ -214,6 +215,7 @@ const toOtherMonth: Rule = (
 
 const rules: readonly Rule[] = [
   toOtherMonth,
+  anythingElse,
   leftOncePaid,
   daysOfAll,
   ofOneKind,

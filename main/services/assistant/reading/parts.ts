@@ -31,6 +31,10 @@ import { amountsIn, ofTrade, othersOf, some, traded, type Values, type ValuesIn 
 /** "Rossi non paga, chi altro mi deve soldi?", "senza contare Rossi", "escluso il comune" */
 const ofOthers = new RegExp(`\\bchi altr[oi]\\b|${except}x(?:cliente|fornitore)\\b`);
 
+/** "Gli altri due hanno pagato tutto?", "altri fornitori da pagare?" */
+const ofRest =
+  /\b(?:le altre (?:aziend|ditt)|gli altri(?! (?:mes|ann|giorn|trimestr|soldi|document|cost|debit|pagament|versament|incass|tribut))|altri (?:client|fornitor)|il resto de(?:i|gli) (?:client|fornitor|altri))/;
+
 /** "Quindi nessuno mi deve niente?" is asked of all, whoever was spoken of. */
 const anybody = /\b(?:nessuno|qualcuno|qualcun altro|chiunque)\b/;
 
@@ -89,9 +93,8 @@ export function choicesFor(
     guesses.of(part, what.label).filter(({ label }) => none.has(label) || !own || own[label] !== undefined);
   const isOfOthers = values.without.said !== undefined && ofOthers.test(sentence.words.join(" "));
   // "Chi ha saltato l'IVA?" - "gli altri due hanno pagato tutto?" Nobody who was told is meant.
-  const isOfRest =
-    values.without.clients !== undefined && /^(?:(?:e|ma|quindi|invece) )*gli altri\b/.test(sentence.plain);
-  const meant = isOfOthers ? "said" : isOfRest ? "clients" : undefined;
+  const isOfRest = values.without.told !== undefined && ofRest.test(sentence.plain);
+  const meant = isOfOthers ? "said" : isOfRest ? "told" : undefined;
   const without = meant ? [{ label: meant, sureness: 1 }] : among("without", values.without);
   const isExcept = without[0]!.label === "said";
   const isOfAnybody = anybody.test(sentence.plain);
@@ -104,7 +107,7 @@ export function choicesFor(
   const named = (part: "party" | "company" | "document") => {
     const isOpen = isOfAnybody && (part === "party" || (part === "company" && isOfClients));
     const all = among(part, isOpen ? { said: values[part].said } : values[part]);
-    if (!values[part].said) return all;
+    if (!values[part].said) return isOfRest && part !== "document" ? [{ label: "none", sureness: 1 }] : all;
     return all.filter(({ label }) => label === (isExcept && part === "party" ? "none" : "said"));
   };
   // "Ha pagato l'acconto IVA?" Whoever says which part of a tax doesn't ask for all of it.
@@ -119,12 +122,19 @@ export function choicesFor(
   const isOfEach =
     guesses.of("per", what.label)[0]!.label === "party" && /^(?:sales|purchases)\/-\/-$/.test(what.label);
   const isOfAllBills = isOfEach && !spoken.query?.only?.kind && !/\b(?:fatt\w*|ft|quant[ei])\b/.test(sentence.plain);
+  // "Chi versa l'IVA ogni mese?" - "gli altri quando la versano?"
+  const isOfRhythm = spoken.query?.only?.kind?.some((one) => one === "mensile" || one === "trimestrale");
+  const isOfVat = isOfRest && isOfRhythm && what.label.startsWith("taxes/");
+  const ofVat = isOfVat ? [{ label: "iva", sureness: 1 }] : undefined;
   return {
     what: [what],
-    ask: among("ask").map((one) => (isOfMore && one.label === "whether" ? { ...one, label: "amount" } : one)),
+    ask:
+      isOfRest && /\bquando\b/.test(sentence.plain)
+        ? [{ label: "when", sureness: 1 }]
+        : among("ask").map((one) => (isOfMore && one.label === "whether" ? { ...one, label: "amount" } : one)),
     per: among("per"),
     first: among("first").filter(({ label }) => !isOfOtherWay(label)),
-    kind: soldBy(sentence, what) ?? among("kind").filter(({ label }) => label !== "invoice" || !isOfAllBills),
+    kind: ofVat ?? soldBy(sentence, what) ?? among("kind").filter(({ label }) => label !== "invoice" || !isOfAllBills),
     party: named("party"),
     company: named("company"),
     document: named("document"),

@@ -53,6 +53,12 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /\bquanto (?:deve|ha da) (?:ancora )?(?:pagare|sborsare|tirar\w* fuori) (?:(?:il|la|l) )?xazienda$/,
     /^purchases\+taxes\//,
   ],
+  // "A parte le tasse siamo in pari?" Whoever says so of himself owes suppliers and the State.
+  [/^(?:sono|siamo) in pari$/, /^purchases\+taxes\/late\//],
+  // "Fornitori a cui devo soldi da un po'?" What is owed for long is late.
+  [/\b(?:dev\w+|dobbiamo|aspett\w+) .*\bda (?:un po|un pezzo|mesi|settimane|tempo)$/, /^\S+\/late\//],
+  // "Chi versa l'IVA ogni mese?" - "gli altri quando la versano?" No list of clients is asked for.
+  [/\b(?:gli altri|le altre)\b.*\bquan(?:d|t)/, /^(?!companies)\S+\//],
   // "La fattura 11 è stata registrata?" is asked of the journal, but not "il pagamento della 11 è registrato?"
   [
     /^(?!.*\b(?:non|(?:pag|incass|vers|sald|bonific|come|dove|perche|quando|chi)\w*)\b)(?=.*\b(?:xnumero|(?:fattur|bollett|parcell)\w+)).*\b(?:e|sono|stat[ae]|risulta\w*|gia|tutte) (?:registrat|contabilizzat)[ae]\b/,
@@ -76,13 +82,18 @@ const sides: [said: RegExp, rows: RegExp][] = [
 
 const ofOtherThing = /^(?:e )?quanto (?:per|con|co[il]) (?:il |lo |la |l |i |gli |le )?(?!x|iva\b|tass)\w+$/;
 
+/** "Chi ha tasse scadute?" - "gli altri sono a posto?" */
+const othersInOrder = /\bgli altri\b.* (?:a posto|apposto|in regola|in pari)$/;
+
 /** What may be asked for, the likeliest first, without what the words rule out. */
 export function rowsFor({ rows }: Guesses, sentence: Sentence, spoken: Spoken, things: readonly string[][]): Guess[] {
   const marked = sentence.words.join(" ");
   const [, said] = sides.find(([words]) => words.test(sentence.plain) || words.test(marked)) ?? [];
   // "Quanto ha preso per i loghi" - "e quanto per i volantini?"
-  const isOfSame = ofOtherThing.test(marked) && !spoken.section && spoken.query && isOfTrade(spoken.query);
-  const side = said ?? (isOfSame ? new RegExp(`^${spoken.query!.rows.join("\\+")}/`) : undefined);
+  const { query: last, section } = spoken;
+  const isOfSame =
+    !section && last && ((ofOtherThing.test(marked) && isOfTrade(last)) || (othersInOrder.test(marked) && last.state));
+  const side = said ?? (isOfSame ? new RegExp(`^${last!.rows.join("\\+")}/`) : undefined);
   // "Quanto mi deve Rossi?" - "e di Bianchi?", "quanto ho speso di luce?" - "e gas?" No text is asked for.
   const isQuery = asksAgain(sentence, spoken, things);
   const isText = asksTextAgain(sentence, spoken);

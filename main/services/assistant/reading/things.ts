@@ -50,9 +50,10 @@ export function thingsIn(sentence: Sentence, things: readonly string[][]): strin
   return found.map(({ names }) => names);
 }
 
-/** "Senza contare l'affitto", "tolti luce e gas": what stands before whatever is left out. */
-export const except =
-  "\\b(?:senza|tranne|salvo|(?<!\\b(?:ha|hanno) )tolt[oaie]|togli(?:endo)?|esclus[oaie]|esclud(?:i|endo)|a parte|eccetto|al netto)(?: (?:il|lo|la|l|i|gli|le|d\\w{0,4})| contare| considerare)* (?:\\w+ (?:e|ed|o)(?: \\w{1,3})? )*";
+/** "Senza contare l'affitto", "tolti luce e gas", "oltre alla luce": what stands before whatever is left out. */
+export const leaving =
+  "(?:senza|tranne|salvo|(?<!\\b(?:ha|hanno) )tolt[oaie]|togli(?:endo)?|esclus[oaie]|esclud(?:i|endo)|a parte|eccetto|al netto|oltre(?= a))";
+export const except = `\\b${leaving}(?: (?:il|lo|la|l|i|gli|le|d\\w{0,4}|al\\w{0,2}|ai|agli)| contare| considerare)* (?:\\w+ (?:e|ed|o)(?: \\w{1,3})? )*`;
 
 /** What is asked for, and what is left out of it: "le spese senza l'affitto". */
 export function thingsApart(sentence: Sentence, things: readonly string[][]): Record<"asked" | "except", string[][]> {

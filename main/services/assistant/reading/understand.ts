@@ -11,6 +11,7 @@ import { type Language, notInData } from "./language";
 import { isMark, ofAnother } from "./names";
 import { type Guess, type Guesses, guess } from "./net";
 import { choicesFor, othersThan, queryOf } from "./parts";
+import { apartIn, besides, besidesTold } from "./rest";
 import { isFirm, type Known, type Sentence, sentenceOf } from "./sentence";
 import { rowsFor } from "./sides";
 import { nothing, type Spoken, spokenAfter } from "./spoken";
@@ -65,6 +66,17 @@ const asksAnew = /^(?:quant|qual|chi )\w*(?: \w+){4}/;
 const isOnline = /\bon ?line\b/i;
 
 function readIn(question: string, spoken: Spoken, known: Known, language: Language): Read {
+  const apart = apartIn(question);
+  // "E a parte l'IVA?" asks the same again.
+  const isAgain = apart && !/\p{L}{2}/u.test(apart.rest) && spoken.query;
+  const rest: Read | undefined = isAgain
+    ? { asked: { is: "query", query: isAgain }, text: spoken.text }
+    : apart && readIn(apart.rest, spoken, known, language);
+  const left = rest && besides(rest.asked, apart!.said, known, language);
+  return left ? { ...rest, asked: left } : readAll(question, spoken, known, language);
+}
+
+function readAll(question: string, spoken: Spoken, known: Known, language: Language): Read {
   const figure = figureDoubted(question);
   const figureAfter = (before: Spoken) => figure && readIn(figure, before, known, language);
   const inTalk = figureAfter(spoken);
@@ -130,10 +142,11 @@ function readWhole(question: string, spoken: Spoken, known: Known, language: Lan
   if (chosen) return { asked: chosen, text: spoken.text };
   const other =
     nothingLateIn(sentence, spoken, isFirm(known)) ?? anotherSide(sentence, spoken, language.lexicon.things);
-  if (other) return { asked: { is: "query", query: other }, text };
+  if (other) return { asked: besidesTold({ is: "query", query: other }, sentence.plain, spoken), text };
   const guesses = guessed(sentence, spoken, known, language);
   const asked = askedBy(sentence, guesses, spoken, known, language);
-  return { asked: ofTrust(question, sentence, asked, spoken, known, language.lexicon.things) ?? asked, text };
+  const ofOthers = besidesTold(asked, sentence.plain, spoken);
+  return { asked: ofTrust(question, sentence, asked, spoken, known, language.lexicon.things) ?? ofOthers, text };
 }
 
 /** "La Lavanderia Onda è a posto?" is what "Lavanderia Onda è a posto?" is: what he has learnt better counts. */
@@ -249,7 +262,10 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
     return { is: "unsure", understood: query, words: unread };
   const [text] = next.label === "text" ? textsIn(guesses, spoken) : [];
   // An overview has whatever else may be meant.
-  const isSure = again || query.ask === "overview" || surenessOfAll({ ...guesses, rows: ofRows }, what) > sure;
+  // "E gli altri quando pagano?" is asked of the same rows as before.
+  const isOfRest = query.only?.without !== undefined && String(query.rows) === String(spoken.query?.rows);
+  const isSure =
+    again || isOfRest || query.ask === "overview" || surenessOfAll({ ...guesses, rows: ofRows }, what) > sure;
   const doubt = (): Asked[] => {
     if (text && next.sureness * text.sureness > possible * what.sureness)
       return [{ is: "section", section: text.label }];

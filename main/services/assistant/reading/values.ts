@@ -135,6 +135,7 @@ export function valuesIn(sentence: Sentence, spoken: Spoken, known: Known, { thi
   const numbers = documents.map((number) => known.documentsCalled(number, sentence)[0] ?? number);
   const { query, named, listed } = spoken;
   const told = named.document ?? [];
+  const whose = isFirm(known) ? "company" : "party";
   return {
     party: whomIn("party", party, spoken),
     company: whomIn("company", company, spoken),
@@ -152,6 +153,8 @@ export function valuesIn(sentence: Sentence, spoken: Spoken, known: Known, { thi
       party: query?.only?.party ?? (named.party?.length === 1 ? named.party : undefined),
       company: query?.only?.company,
       clients: isFirm(known) ? some(named.company) : undefined,
+      // "E gli altri?" - "quando pagano gli altri?" These are the same.
+      told: query?.only?.without ?? query?.only?.[whose] ?? some(named[whose]),
       documents: some(told),
     },
     matter: mattersIn(sentence, spoken, things),

@@ -168,6 +168,15 @@ const openings: readonly Opening[] = [
  * nothing else.
  */
 export function yesOrNo(found: Found): string {
+  const { without, except } = found.query.only ?? {};
+  const said = saidOf(found);
+  // "A parte l'IVA ho altro di scaduto?", "nient'altro?"
+  return without || except
+    ? said.replace(/^Niente /, "Nient'altro ").replace(/^Nessun ritardo/, "Nessun altro ritardo")
+    : said;
+}
+
+function saidOf(found: Found): string {
   const { rows, holds, query, coming } = found;
   for (const opening of openings) {
     const said = opening(found);
