@@ -10,7 +10,7 @@ export interface Check {
   isOfWhich?: true;
   /** "Salta qualche numero?" */
   isOfNumbers?: true;
-  /** "Posso fidarmi dei numeri?", "manca qualcosa?" Whoever asks for the check by its name gets its report. */
+  /** "Posso fidarmi dei numeri?", "manca qualcosa?" Whoever speaks of data, calculations or the audit gets the report. */
   isOfAll?: true;
   /** "Ma sei sicuro?" */
   isAgain?: true;

@@ -50,7 +50,9 @@ export function dataQuality(context: AiContext): string {
   const flaws = listOf(foundByCheck(context), (row) => rowLine(row, context));
   return conciseAnswer([
     closeSentence(`Risposta: controlli qualita dati per ${companyName}`),
-    ...(flaws.length > 0 ? ["Non tutto torna, da controllare:", ...flaws] : []),
+    ...(flaws.length > 0
+      ? ["Non tutto torna, da controllare:", ...flaws]
+      : ["Tutto torna, per quanto posso controllare."]),
     numbersLine(context),
     monthLine(context),
     isNumberedThroughout(context) ? "Numerazione delle fatture emesse: nessun numero mancante." : undefined,
