@@ -1187,6 +1187,10 @@ test.each<[string[], Query]>([
   [["quanto ho fatturato a ottobre?", "e quanto ho speso?"], { ...spent, time: october }],
   [["quanto mi deve il canile?", "quanto pesa sul totale?"], { ...owed, value: "share", only: ofKennel }],
   [["chi mi compra di più?", "che percentuale fa?"], { ...sold, value: "share", only: ofKennel }],
+  [
+    ["quanta iva devo?", "se la verso il 10 gennaio che succede?"],
+    { ...vat, state: "open", value: "lateCost", paidOn: "2027-01-10" },
+  ],
   [["quanta iva devo?", "e se pago tutto oggi?"], { ...vat, state: "open", value: "lateCost", paidOn: "2026-11-20" }],
   [
     ["quanto ho speso di siringhe?", "è pagata?"],
@@ -1977,6 +1981,23 @@ test.each<[string[], object]>([
     { section: "studio/Richiedere documenti al cliente" },
   ],
   [["apri la finestra"], { section: "limiti-responsabilita/Che cosa Kelvo non fa", isOrder: true }],
+  [
+    ["entro quando va mandata la fattura?", "se me ne dimentico che sanzione rischio?"],
+    { section: "legge-fatture/Multa per una fattura in ritardo o mai fatta" },
+  ],
+  [
+    ["che bollette devo pagare?", "e se le pago a gennaio?"],
+    { section: "legge-incassi/Pagare un fornitore a rate o in ritardo" },
+  ],
+  // Of a day that is named the text has the last one.
+  [["ho consegnato un tavolo il 12 novembre, entro quando mando la fattura?"], { day: "2026-11-12" }],
+  [["ho finito un lavoro il 12 novembre, entro quando mando la fattura?"], { day: undefined }],
+  // Who pays how stands in no data, what one may take in cash in a text.
+  [
+    ["quanti fornitori ho?", "chi di loro si fa pagare con la carta?"],
+    { section: "limiti-responsabilita/Che cosa non è nei dati" },
+  ],
+  [["un cliente può pagarmi in contanti?"], { section: "legge-incassi/Contanti" }],
   // What a client owes to the firm isn't in that client's books.
 ])("%j is told by a text", async (questions, asked) => {
   expect(await read(questions)).toEqual([expect.objectContaining(asked)]);

@@ -5,6 +5,7 @@ import { allSections } from "../../../main/services/assistant/knowledge/guidance
 import { billedFee, type Kind, type Query } from "../../../main/services/assistant/query";
 import { foundByCheck } from "../../../main/services/assistant/rows/flaws";
 import { taxRows } from "../../../main/services/assistant/rows/taxes";
+import { lastDay } from "../../../main/services/assistant/writer/last-day";
 import { movedDay } from "../../../main/services/assistant/writer/moved-day";
 import { stampDuty } from "../../../main/services/assistant/writer/stamp-duty";
 import { codeOf, taxCodes } from "../../../main/services/assistant/writer/tax-codes";
@@ -180,6 +181,18 @@ test.each([
   ["2026-12-20", "il 16/01/2027 è sabato, quindi si versa entro il 18/01/2027."],
 ])("on %s: why a tax isn't due on the 16th", (day, told) => {
   expect(movedDay(contextOf(firmOn(day), "partner", "alfa"))).toBe(told);
+});
+
+test.each([
+  ["Entro 12 giorni dalla consegna.", "2026-11-20", "Dal 20/11/2026 hai tempo fino al 02/12/2026."],
+  ["Entro 12 giorni dalla consegna.", "2026-10-20", "Dal 20/10/2026 il termine era il 01/11/2026."],
+  // The 16th of January is a Saturday, what is due in August has until the 20th.
+  ["Lo versi entro il 16 del mese dopo.", "2026-12-31", "Dal 31/12/2026 hai tempo fino al 18/01/2027."],
+  ["Lo versi entro il 16 del mese dopo.", "2027-07-05", "Dal 05/07/2027 hai tempo fino al 20/08/2027."],
+  ["Lo versi quando vuoi.", "2026-11-20", undefined],
+])("%s After %s that is a day", (text, day, told) => {
+  firmOn("2026-11-25");
+  expect(lastDay(text, day)).toBe(told);
 });
 
 test.each([

@@ -15,7 +15,7 @@ const means = "(?:contanti|bancomat|pos|(?:la )?carta(?: di credito)?|satispay|p
 /** How something was sold or paid, at which VAT, and to whom: no row is told apart by these. */
 const notStored = new RegExp(
   `\\b(?:${[
-    `(?:in )?contanti|(?:con (?:il |gli )?|col |tramite )${means}|carta di credito|satispay|paypal|in nero|on ?line`,
+    `(?:in )?contanti|(?:con (?:il |gli )?|col |tramite |(?:usa|accetta|prende)(?:no)? (?:il |gli )?)${means}|carta di credito|satispay|paypal|in nero|on ?line`,
     "(?:in |con (?:il )?)?reverse charge|(?:con |in )?inversione contabile",
     "(?:a|a?i|coi|da|dai) privati|quell[ie] senza partita iva|al dettaglio|all['’ ]ingrosso",
     "esent[ei](?: (?:da )?iva)?|non imponibil[ei]|fuori campo(?: iva)?",
@@ -45,6 +45,10 @@ const ofAmounts = new RegExp(
 export function asksForFigures(plain: string): boolean {
   return ofAmounts.test(plain);
 }
+
+/** "Quanti clienti mi pagano col bancomat?", "chi di loro usa il POS?", but not "quanti contanti può darmi un cliente?" */
+export const asksForPeople =
+  /^(?!.*\b(?:poss|puo|dev|rischi|come|se)\w*\b)(?:(?:e|ma|ci sono|c e|ho|[tf]ra i) )*(?:(?:quant|qual|che )\w* ?)?(?:client|fornitor|person|gente|qualcuno|chi (?:di loro|[mc]i|si|us|accett)\b)/;
 
 /** The words that stand for what a query looks at. */
 function usedIn({ only = {} }: Query): string[] {

@@ -52,6 +52,8 @@ export type Asked =
       taxes?: QueryFilter;
       late?: LatePayment;
       check?: Check;
+      /** "Ho consegnato il 20 ottobre, entro quando fatturo?" */
+      day?: string;
       /** "Quante tasse pago su 3.000 euro?" */
       amount?: number;
       isOrder?: boolean;

@@ -44,6 +44,9 @@ export function toCome(query: Query, { past, due, plain }: Sentence): Query {
   return { ...query, rows: toBeMoved, state: "open", time: { periods: periodsOf(due!), by: "due" } };
 }
 
+/** "E se lo pago il 10?", "e se ritardo di un mese?" */
+export const ifPaid = /^(?:(?:e|ma) )*se (?:non )?(?:l\w{1,2} )?(?:pag|vers|sald|ritard|facci)\w+/;
+
 /**
  * "L'IVA di aprile, se pago il 10", "se pago la settimana prossima", "se aspetto fine mese": that is no period of a tax.
  */

@@ -1,6 +1,7 @@
 import { addDaysIso, daysBetween, todayUtc } from "../../../../shared/dates";
 import { ever, type Period, type Query } from "../query";
 import { ownWords } from "./again";
+import { ifPaid, latePayment } from "./due";
 import { isYear } from "./periods";
 import { anythingElse } from "./rest";
 import type { Sentence } from "./sentence";
@@ -182,6 +183,15 @@ const addedThere: Rule = (_, { rows, state, ask, only, time }, { named }, senten
   };
 };
 
+/** "Cosa devo versare il 20?" - "e se lo pago il 10 settembre?" is what it costs by then. */
+const paidLater: Rule = (said, { rows, state, only, time }, _, sentence) => {
+  const { paidOn, daysLate } = latePayment(sentence);
+  const isAsked = ifPaid.test(said) && (paidOn ?? daysLate);
+  if (!isAsked || !rows.includes("taxes") || state === "paid") return undefined;
+  const whatFor = { ...(only && { only }), ...(time && { time }) };
+  return { rows: ["taxes"], state: state ?? "open", value: "lateCost", ask: "amount", ...whatFor, paidOn, daysLate };
+};
+
 const best = "(?:miglior|record|piu (?:alt|fort|ricc|buon|grand))\\w*";
 const worst = "(?:peggior|piu (?:bass|fiacc|mosci|debol|scars|magr))\\w*";
 const than = "sotto|sopra|in (?:piu|meno)|(?:piu|meno)(?: \\w+)? d\\w+|supera\\w*|stacca\\w*|rispetto";
@@ -215,6 +225,7 @@ const toOtherMonth: Rule = (
 
 const rules: readonly Rule[] = [
   toOtherMonth,
+  paidLater,
   anythingElse,
   leftOncePaid,
   daysOfAll,

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { monthNames } from "../../../../shared/dates";
 import type { Likeness } from "../knowledge/cases";
 import { allSections } from "../knowledge/guidance";
+import type { KnowledgeSection } from "../knowledge/sections";
 import { type Installation, readResource } from "../resources";
 import { type Lexicon, parseLexicon, phrasesIn } from "./lexicon";
 import { type Net, unpack } from "./net";
@@ -26,9 +27,7 @@ export interface Words {
 
 export interface Language extends Words {
   net: Net;
-  /** What is written beside each text as asking for it. */
-  questions: ReadonlyMap<string, readonly string[]>;
-  texts: ReadonlyMap<string, string>;
+  texts: ReadonlyMap<string, KnowledgeSection<string>>;
 }
 
 /** "Fattura" and "fatture", "pago", "paghi" and "pagarlo". */
@@ -78,10 +77,8 @@ let loaded: Promise<Language> | undefined;
 export function loadLanguage(installation: Installation): Promise<Language> {
   loaded ??= readFile(join(installation.resourcesDir, netFile)).then(async (file) => {
     const net = unpack(file);
-    const sections = await allSections(installation);
-    const questions = new Map(sections.map((section) => [section.id, section.questions]));
-    const texts = new Map(sections.map(({ id, content }) => [id, content]));
-    return { ...(await wordsOf(installation, net.words)), net, questions, texts };
+    const texts = new Map((await allSections(installation)).map((section) => [section.id, section]));
+    return { ...(await wordsOf(installation, net.words)), net, texts };
   });
   return loaded;
 }

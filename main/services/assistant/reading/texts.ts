@@ -1,15 +1,17 @@
+import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import { remembered } from "../../../../shared/remember";
 import { hasCaseOf, nothingMore, textFor } from "../knowledge/cases";
 import type { QueryFilter } from "../query";
 import { asksTextAgain } from "./again";
 import type { Asked } from "./asked";
-import { latePayment } from "./due";
+import { ifPaid, latePayment } from "./due";
 import type { Language } from "./language";
 import type { Guess, Guesses } from "./net";
 import { choicesFor, queryOf } from "./parts";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
+import { isOver } from "./times";
 import { amountsIn, type ValuesIn } from "./values";
 import { plainText } from "./words";
 
@@ -52,6 +54,7 @@ export function textBy(
         ? before.taxes
         : queryOf(ofTaxes, values, sentence, spoken, language.lexicon).only,
     late: before && !Object.values(late).some(Boolean) ? before.late : late,
+    day: dayIn(sentence),
     amount: amounts.length === 1 ? amounts[0] : undefined,
     isOrder: isOrder(sentence),
     spokenOf: spoken.text || undefined,
@@ -60,6 +63,20 @@ export function textBy(
     ...(sureness < 0.5 && { isGuess: true }),
   };
 }
+
+/** What a term runs from. A work that is finished isn't paid yet. */
+const begins = /^(?!.*\b(?:non|finit\w)\b).*\b(?:consegn|sped|part[ie]|ritir|arriv|pag|sald|incass|bonific)/;
+
+/** The one day on which something was or will be delivered or paid: the last one called so, or whichever is nearer. */
+function dayIn({ past, due, plain }: Sentence): string | undefined {
+  if (!begins.test(plain)) return undefined;
+  const [last, next] = [past, due].map((one) => (one?.period.from === one?.period.to ? one?.period.from : undefined));
+  if (!last || !next) return undefined;
+  return isOver(plain) || daysBetween(last, todayUtc()) < daysBetween(todayUtc(), next) ? last : next;
+}
+
+const supplierLate = "legge-incassi/Pagare un fornitore a rate o in ritardo";
+const asksForFine = /\b(?:mult|sanzion|risch)/;
 
 interface TextGuess extends Guess {
   /** It goes on from the text that was told just before: what is asked now is told alone. */
@@ -71,15 +88,23 @@ function textsMeant(
   sentence: Sentence,
   guesses: Guesses,
   spoken: Spoken,
-  { questions, texts: contents, isLike }: Language,
+  { texts: known, isLike }: Language,
 ): { texts: TextGuess[]; isSure?: boolean } {
-  const all = textsIn(guesses, spoken);
-  const contentOf = ({ label }: Guess) => contents.get(label) ?? "";
+  // "E se me li rendono?" After an invoice no receipt is meant.
+  const isOfInvoice = /fattur/i.test(spoken.section ?? "") && !/\b(?:scontrin|cassa|battut)/.test(sentence.plain);
+  const all = textsIn(guesses, spoken).filter(({ label }) => !isOfInvoice || !/^(?!.*fattur).*scontrin/i.test(label));
+  const contentOf = ({ label }: Guess) => known.get(label)?.content ?? "";
   const told = all.find(({ label }) => label === spoken.section);
+  const isOfBill = !told && spoken.query?.rows.join() === "purchases" && ifPaid.test(sentence.plain);
+  // "Se me ne dimentico che multa rischio?" What happens then may stand in a text of its own.
+  const isOfFine = told && asksForFine.test(sentence.plain) && !hasCaseOf("multa", contentOf(told));
+  const outcome = isOfBill ? supplierLate : isOfFine && known.get(told.label)?.outcome;
+  const next = all.find(({ label }) => label === outcome);
+  if (next) return { texts: [next, ...all.filter((one) => one !== next)], isSure: true };
   // What has a case for it, or is asked of somebody else, is the text that was told just before.
   const isOfTold = told && (asksTextAgain(sentence, spoken) || hasCaseOf(sentence.plain, contentOf(told)));
   // What is written beside a text word for word asks for it, unless it goes on from another.
-  const isWritten = ({ label }: Guess) => allPlain(questions.get(label) ?? []).has(sentence.plain);
+  const isWritten = ({ label }: Guess) => allPlain(known.get(label)?.questions ?? []).has(sentence.plain);
   const written = isOfTold ? { ...told, isAgain: true } : told ? undefined : all.slice(0, 5).find(isWritten);
   if (written) return { texts: [written, ...all.filter(({ label }) => label !== written.label)], isSure: true };
   const [first, second, ...others] = all as [TextGuess, TextGuess, ...TextGuess[]];

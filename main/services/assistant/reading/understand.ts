@@ -1,6 +1,6 @@
 import { todayUtc } from "../../../../shared/dates";
 import { ever, otherSide, type Period, type Query } from "../query";
-import { asksForFigures, strangersIn, unreadIn, untoldIn, waysIn, withThing } from "./accounted";
+import { asksForFigures, asksForPeople, strangersIn, unreadIn, untoldIn, waysIn, withThing } from "./accounted";
 import { askedAgain, isOfTrade, ofAll, ofAnybody, oneBefore, ownWords } from "./again";
 import { countingArrears, nothingLateIn } from "./arrears";
 import { type Asked, type AskedQuery, type Exchange, offersOf } from "./asked";
@@ -95,7 +95,9 @@ function readAll(question: string, spoken: Spoken, known: Known, language: Langu
   const isOfCheck = whole.asked.is === "section" && whole.asked.check !== undefined;
   if (ways.length === 0 || isOfCheck) return whole;
   const asked = withoutWays(whole.asked, said, spoken, known, language);
-  if (!asked) return whole;
+  // No text knows "chi mi paga in contanti?"
+  if (!asked)
+    return asksForPeople.test(plainText(question)) ? { ...whole, asked: { is: "section", section: notInData } } : whole;
   const { query, untold = [] } = asked;
   const others = untold.filter((said) => !ways.some((way) => way.includes(said)));
   // "La pubblicità online" is a thing.

@@ -9,6 +9,7 @@ import type { LatePayment } from "../reading/asked";
 import { doubledBills } from "../rows/flaws";
 import { closablePeriod } from "./closing";
 import { earnedBeforeTaxes, flatRateTaxes, flatRateTaxesOn } from "./flat-rate";
+import { lastDay } from "./last-day";
 import { lateInterest } from "./late-interest";
 import { movedDay } from "./moved-day";
 import { reminderLetter } from "./reminder";
@@ -27,6 +28,7 @@ export interface Asking {
   about?: QueryFilter;
   taxes?: QueryFilter;
   late?: LatePayment;
+  day?: string;
   amount?: number;
   isOrder?: boolean;
   isAgain?: boolean;
@@ -34,7 +36,7 @@ export interface Asking {
 }
 
 /** What a figure beside a text is worked out for. */
-type Sum = Pick<Asking, "taxes" | "late" | "amount">;
+type Sum = Pick<Asking, "taxes" | "late" | "day" | "amount">;
 
 /** Which bills may be there twice, and the VAT that is taken off twice by them. */
 function doubles(context: AiContext): string | undefined {
@@ -75,6 +77,7 @@ export const figures: Record<
   taxCodes: (context, text, about, { taxes }) => taxCodes(context, text, { ...about, ...taxes }),
   unsentInvoice,
   doubles,
+  lastDay: (_context, text, _about, { day }) => day && lastDay(text, day),
   closablePeriod: (context, _text, _about, { late }) => closablePeriod(context, late?.time?.periods[0]?.to.slice(0, 7)),
 };
 
@@ -124,11 +127,12 @@ const sayWhether: Record<string, (said: Said) => boolean> = {
 
 /** "Quante tasse pago?", "acconto IVA?", but not "su 30.000 euro?" nor "come si calcola?" */
 export function asksForOwn(
-  { question, about = {}, spokenOf = "", late, amount }: Asking,
+  { question, about = {}, spokenOf = "", late, day, amount }: Asking,
   { beside }: KnowledgeSection<string>,
 ): boolean {
   // What was worked out for the days or the amount that the question names.
   if (late?.daysLate && beside.includes("lateTaxes")) return !/\b(?:percent|per cento)/i.test(question);
+  if (day && beside.includes("lastDay")) return true;
   if (amount && beside.includes("flatRateTaxes")) return true;
   const decides = beside.map((name) => sayWhether[name]).find(Boolean);
   if (decides) return decides({ question, about });

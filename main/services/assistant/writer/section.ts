@@ -32,7 +32,8 @@ export function tellSection(
   const intent = section.beside.filter(isIntent).find((one) => isOpenTo(one, context));
   const own = section.beside.flatMap((name) => ownFigure(name, section, asking, context) ?? []);
   const letter = section.beside.includes("reminderLetter") ? own.map(({ text }) => text) : undefined;
-  const told = letter ?? own.map((one) => `Nei tuoi dati: ${firstOf(one)}`);
+  const last = section.beside.includes("lastDay") ? ownFigure("lastDay", section, asking, context) : undefined;
+  const told = last ? [last.text] : (letter ?? own.map((one) => `Nei tuoi dati: ${firstOf(one)}`));
   // "Quanto paga di tasse un forfettario?" is asked of others by whoever is none.
   const isOfOthers = accountingRegime !== "forfettario" && /\bforfett/i.test(question);
   const isOwnFirst = !isOfOthers && asksForOwn(asking, section);
