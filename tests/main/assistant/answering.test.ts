@@ -150,6 +150,19 @@ test.each<[question: string, day: string, companyId: string | undefined, query: 
     { ...open, only: { kind: ["irpef"], matter: ["acconto"] }, ...during("2026-11-01", "2026-11-30", "due") },
     /IRES, "acconto".*: Secondo acconto imposte, importo non noto\./,
   ],
+  // The last day of November was a Sunday.
+  [
+    "Quanto avevo dato di secondo acconto a fine novembre?",
+    ...(["2026-06-17", "alfa"] as const),
+    { rows: ["taxes"], state: "paid", only: { matter: ["secondo"] }, ...during("2025-11-01", "2025-11-30", "due") },
+    /dal 01\/11\/2025 al 01\/12\/2025/,
+  ],
+  [
+    "I mensili quanto versano il 16? Beta no?",
+    ...(["2026-04-10", undefined] as const),
+    { ...open, only: { kind: ["iva", "mensile"], company: ["beta"] }, ...during("2026-04-16", "2026-04-16", "due") },
+    /^18\/05\/2026: .*IVA 1° trimestre 2026/,
+  ],
   [
     "Siamo indietro con i fornitori del primo trimestre?",
     ...(["2026-05-15", "alfa"] as const),

@@ -97,10 +97,11 @@ const answers: [userId: string, intent: OperationalIntent, data: object, texts: 
         { title: "Acconto", dueDate: "2026-05-27", amount: 50, pays: { tax: "iva", period: "2026-05" } },
         { title: "IVA", dueDate: "2026-06-16", amount: 132, pays: { tax: "iva", period: "2026-05" } },
         { title: "IRES", dueDate: "2026-06-30", amount: 0 },
+        { title: "INPS", dueDate: "2026-02-16", amount: 0 },
       ],
     },
     [
-      "3 F24 non risultano completati; 0 sono scaduti. Totale indicativo 50,00 €.",
+      "4 F24 non risultano completati; 0 sono scaduti, più 1 di importo non noto. Totale indicativo 50,00 €.",
       "",
       "",
       "",

@@ -638,6 +638,10 @@ describe("a question by itself", () => {
       { rows: ["collections"], ask: "whether", only: { kind: ["forfettario"] }, against: { limit: 85000 } },
     ],
     ["quanto avevo anticipato di iva?", { ...vat, state: "paid", only: { kind: ["iva"], matter: ["acconto"] } }],
+    [
+      "di iva ho dato qualcosa in anticipo?",
+      { ...vat, state: "paid", ask: "whether", only: { kind: ["iva"], matter: ["acconto"] } },
+    ],
     ["quanta iva ho anticipato?", { ...vat, state: "paid", only: { kind: ["iva"], matter: ["acconto"] } }],
     [
       "ho pagato l'acconto iva?",
@@ -1662,7 +1666,7 @@ test.each<[string[], Exchange["named"], Known, object]>([
     { ...vat, state: "open", time: { by: "due", periods: during("2026-01-01", "2026-01-31") } },
   ],
   [
-    ["l'acconto IVA l'ho versato?", "e il resto quando l'ho saldato?"],
+    ["l'acconto IVA l'ho versato?", "e il resto di dicembre quando l'ho saldato?"],
     { period: ["2025-12-01", "2025-12-31"] },
     owner,
     { ...vat, state: "paid", ask: "when", time: { by: "taxPeriod", periods: during("2025-12-01", "2025-12-31") } },

@@ -447,6 +447,12 @@ test.each<[forms: [day: string, description?: string][], query: Partial<Query>, 
     {},
     /^Solo le prime 2 rate\. .*, rate successive: non risulta versata, importo non noto, scadenza 20\/08\/2026/,
   ],
+  // Each of those that are left is told in its own month.
+  [
+    [["2026-06-30", "Rata 1 di 4"]],
+    { state: "open", time: { by: "due", periods: [{ from: "2026-09-01", to: "2026-09-30" }] } },
+    /rata 4 di 4: importo non noto, entro il 16\/09\/2026/,
+  ],
   [
     [
       ["2026-06-30", "Rata 1/2"],

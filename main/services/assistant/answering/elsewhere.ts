@@ -73,9 +73,12 @@ export function ofSuchCompanies({ only, ...query }: Query, rowsOf: RowsOf): Quer
   const { rows } = run({ rows: ["companies"], only: { company, kind: said }, ask: "number" }, rowsOf);
   const named = kind.filter((one) => !said.includes(one));
   // It is VAT that is paid every month or every three.
-  const isOfVat = named.length === 0 && query.rows[0] === "taxes" && said.some((one) => /^(?:mens|trimestr)/.test(one));
-  const others: Kind[] = isOfVat ? ["iva"] : named;
+  const isOfRhythm = query.rows[0] === "taxes" && said.some((one) => /^(?:mens|trimestr)/.test(one));
+  const others: Kind[] = isOfRhythm && named.length === 0 ? ["iva"] : named;
   const such = rows.map(({ companyId }) => companyId);
+  // "I mensili quanto versano venerdì?" - "Rossi no?" Who is none of them has his own day.
+  if (isOfRhythm && company && such.length === 0)
+    return { rows: query.rows, state: "open", ask: "when", only: { company, kind: ["iva"] } };
   return { ...query, only: { ...only, kind: others, company: such.length > 0 ? such : ["nessuna"] } };
 }
 

@@ -1,5 +1,5 @@
 import { paysCorporateTax } from "../../../../shared/companies";
-import { addDaysIso, taxDueDate, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, monthsAfter, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
@@ -165,16 +165,22 @@ function ofDecember(query: Query): Query {
  * may be a Sunday: then it falls due in December.
  */
 function ofIncomeTax(query: Query, { companies }: AiContext): Query {
-  const { rows, only = {}, time } = query;
+  const { rows, only = {}, state, ask } = query;
   const [company, ...others] = only.company ?? [...companies.keys()];
-  const isOfIncome = rows.join() === "taxes" && only.kind?.some((kind) => incomeTaxes.includes(kind));
-  if (!isOfIncome || !company || others.length > 0) return query;
+  // Whoever names an advance without its tax has said November, or the second one.
+  const isOfAdvance = !only.kind && /^(?:acconto|secondo)$/.test(only.matter?.[0] ?? "");
+  const isOfIncome = isOfAdvance || only.kind?.some((kind) => incomeTaxes.includes(kind));
+  if (rows.join() !== "taxes" || !isOfIncome || !company || others.length > 0) return query;
+  // "Le rate del saldo le ho pagate?" is asked of the last ones.
+  const isOfLast = state === "paid" && ask !== "when" && only.matter?.[0] === "saldo";
+  const lastYear = yearOf(Number(monthsAfter(todayUtc(), -5).slice(0, 4)));
+  const { time = isOfLast ? { periods: [lastYear], by: "due" as const } : undefined } = query;
   const own: Kind = paysCorporateTax(companies.get(company)) ? "ires" : "irpef";
-  const kind = only.kind!.map((one) => (one === "ires" || one === "irpef" ? own : one));
+  const kind = only.kind?.map((one) => (one === "ires" || one === "irpef" ? own : one));
   const periods = time?.periods.map(({ from, to }) => ({ from, to: to.endsWith("-11-30") ? taxDueDate(to) : to }));
   return {
     ...query,
-    only: { ...only, kind: [...new Set(kind)] },
+    only: { ...only, ...(kind && { kind: [...new Set(kind)] }) },
     ...(time && { time: time.by === "due" ? { ...time, periods: periods! } : time }),
   };
 }

@@ -24,7 +24,10 @@ const totalOf = (items: readonly { amount: number }[]) => formatEuro(sumMoney(it
 
 export function f24Parts(context: AiContext): OperationalAnswerParts {
   const open = openF24(context);
-  const late = open.filter((item) => isOverdue(item) && !isDoubtful(context, item));
+  const overdue = open.filter(isOverdue);
+  const late = overdue.filter((item) => !isDoubtful(context, item));
+  // What has no amount may never have been owed: it is named beside them.
+  const unknown = overdue.length > late.length ? `, più ${overdue.length - late.length} di importo non noto` : "";
   const counted = knownFirst(open.map((item) => toPay(item)));
   const owed = counted.filter(({ isApart }) => !isApart);
   const first = open.find(({ amount }) => exceeds(amount, 0)) ?? open[0];
@@ -36,7 +39,7 @@ export function f24Parts(context: AiContext): OperationalAnswerParts {
     };
   }
   return {
-    situation: `${open.length} F24 non risultano completati; ${late.length} sono scaduti. Totale indicativo ${formatEuro(sumMoney(owed, ({ total }) => total))}.`,
+    situation: `${open.length} F24 non risultano completati; ${late.length} sono scaduti${unknown}. Totale indicativo ${formatEuro(sumMoney(owed, ({ total }) => total))}.`,
     missing:
       "Prima del pagamento servono modello, codici tributo, periodo, importi e disponibilita; dopo il pagamento serve la quietanza.",
     action: `${f24Actions[first.status] ?? "Controlla lo stato operativo"} per '${first.title}' con scadenza ${formatIsoDate(first.dueDate)}.`,

@@ -1,10 +1,11 @@
 import { addDaysIso, daysBetween, taxDueDate, todayUtc } from "../../../../shared/dates";
-import { billedFee, ever, isEver, type Period, type Query, type RowKind } from "../query";
+import { billedFee, ever, incomeTaxes, isEver, type Period, type Query, type RowKind } from "../query";
 import type { LatePayment } from "./asked";
 import { daysLateIn } from "./numbers";
 import { isOfMonths, isYear, moved } from "./periods";
 import type { Sentence } from "./sentence";
 import { around } from "./time-forms";
+import { isOver } from "./times";
 import { periodsOf } from "./values";
 
 // Of which time a query is, and whether of what is over or still to come: the same words mean either, by the day.
@@ -87,6 +88,15 @@ export function ofBilledFee(query: Query, { words }: Pick<Sentence, "words">): Q
   const { rows, only } = query;
   const isOfFee = rows.join() === "taxes" && only?.kind?.join() === "ritenute" && feeOfMonth.test(words.join(" "));
   return isOfFee ? { ...query, only: { ...only, matter: [billedFee, ...(only.matter ?? [])] } } : query;
+}
+
+/** "Le rate dell'IRES le ho finite?", "le imposte di giugno le ho divise in rate?" So are June's taxes on the income paid. */
+export function ofInstalments(query: Query, { plain }: Pick<Sentence, "plain">): Query {
+  const { rows, state, only, time } = query;
+  const isOfIncome = only?.kind?.every((kind) => incomeTaxes.includes(kind)) ?? /\b(?:tasse|imposte)\b/.test(plain);
+  if (rows.join() !== "taxes" || state !== "paid" || !isOfIncome || only?.instalment || !/\brate\b/.test(plain))
+    return query;
+  return { ...query, only: { kind: incomeTaxes, ...only, ...(!time && { matter: ["saldo"] }) } };
 }
 
 const pays = "(?:pag|vers|sald|scad|part|esc|usc|gir|tocc|dev|dov)\\w*|d[ao]|dare|vanno|va|andav\\w+";
@@ -175,7 +185,10 @@ export function settled(
     return { ...time!, by: "due" };
   // In November "l'affitto di dicembre l'ho pagato?" and "quando pago l'IVA di dicembre?" are asked of the one to come.
   const next = moved(month, 12);
-  const isPaid = rows.some((one) => one === "purchases" || one === "taxes") && (state === "paid" || ask === "when");
+  // No tax of a month to come is paid yet.
+  const isPaid = isOfTax
+    ? ask === "when" && !isOver(plain)
+    : rows.some((one) => one === "purchases" || one === "taxes") && (state === "paid" || ask === "when");
   const isNext =
     isPaid && past && !saysYear.test(plain) && next.from > todayUtc() && daysBetween(todayUtc(), next.from) < 45;
   // "L'IVA di dicembre quando tocca pagarla?", "di IVA quanto è costato dicembre?" Both are asked of December's own.

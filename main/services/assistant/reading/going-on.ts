@@ -116,12 +116,18 @@ const afterAdvance: Rule = (said, { rows, only, time }, { named }, sentence) => 
 /** "L'acconto IVA l'avevo versato?" - "e il resto quando l'ho saldato?" An advance leaves the rest of its own period. */
 const restOfAdvance: Rule = (said, { rows, only }, { named }, { plain }) => {
   const [from, to] = named.period ?? [];
-  const isAsked = /\bil (?:resto|rimanente|saldo)(?= (?:poi|quand|quant|l|lo|e|era|di quel)|$)/.test(said);
+  const isAsked =
+    /\b(?:il (?:resto|rimanente|saldo)|che (?:manc|rest)ava)\b(?! (?:de[il]|de(?:gli|lle)|in|sul|ires|irpef)\b)/.test(
+      said,
+    );
   if (!isAsked || rows.join() !== "taxes" || only?.matter?.[0] !== "acconto" || !from || !to) return undefined;
+  const isPaid = isOver(plain);
+  // Its own amount is told with its day: what the period came to has the advance.
+  const isOfDay = /\bquando\b/.test(said) || (isPaid && /\bquant/.test(said));
   return {
     rows,
-    state: isOver(plain) ? "paid" : "open",
-    ask: /\bquando\b/.test(said) ? "when" : /\bquant/.test(said) ? "amount" : "whether",
+    state: isPaid ? "paid" : "open",
+    ask: isOfDay ? "when" : /\bquant/.test(said) ? "amount" : "whether",
     only: { ...only, matter: undefined },
     time: { periods: [{ from, to }], by: "taxPeriod" },
   };

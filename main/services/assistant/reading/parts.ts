@@ -8,6 +8,7 @@ import {
   latePayment,
   neverLate,
   ofBilledFee,
+  ofInstalments,
   ofOtherSide,
   paidThen,
   settled,
@@ -189,10 +190,14 @@ export function queryOf(
   const said = sentence.workers.length > 0 ? sentence.workers : asked.map(([first]) => first!);
   const areSeveral = labelOf("matter") === "said" && said.length > 1;
   const kind = labelOf("kind")?.split("+") as Kind[] | undefined;
+  // "La parcella è saldata?" - "la ritenuta poi l'abbiamo versata?" is the one on that bill.
+  const { query: before, named } = spoken;
+  const isAfterBill = before?.rows.join() === "purchases" && before.state !== "open" && named.document?.length === 1;
+  const isOnBill = isAfterBill && !time && kind?.join() === "ritenute" && /\britenuta\b/.test(sentence.plain);
   const only: QueryFilter = {
     party: chosen(values.party, "party"),
     company: chosen(values.company, "company"),
-    document: chosen(values.document, "document"),
+    document: chosen(values.document, "document") ?? (isOnBill ? named.document : undefined),
     without: chosen(values.without, "without"),
     matter: chosen(values.matter, "matter"),
     things: areSeveral ? [...said] : undefined,
@@ -224,9 +229,10 @@ export function queryOf(
     ...(rows === "result" && per && /\bin perdita\b/.test(sentence.plain) && { atMost: { amount: 0 } }),
   };
   query.time = settled(time, query, sentence);
-  // "Cosa devo versare il 16 marzo?" - "e ai fornitori in quel mese?"
-  const day = /\bquel mese\b/.test(sentence.plain) && spoken.query?.time?.periods[0]?.to;
-  if (day) query.time = { by: query.state === "open" ? "due" : "own", ...query.time, periods: [around(day, "mese")] };
+  // "Cosa devo versare il 16 marzo?" - "e ai fornitori in quel mese?" After a tax it is the month of that tax.
+  const day = /\bquel mese\b/.test(sentence.plain) && (spoken.query?.time?.periods[0]?.to ?? spoken.named.period?.[1]);
+  const usual = query.state === "open" ? "due" : rows === "taxes" ? "taxPeriod" : "own";
+  if (day) query.time = { by: usual, ...query.time, periods: [around(day, "mese")] };
   // "Quante bottiglie ho venduto a maggio?" can't be told, but "e quanto ho fatturato?" is asked of May all the same.
   const untold = spoken.asked?.is === "section" && spoken.section === notInData ? spoken.asked.late?.time : undefined;
   const isGoingOn = /^(?:e|ma|allora|quindi|invece|pero|almeno) /.test(sentence.plain) && !query.per && !query.state;
@@ -246,7 +252,7 @@ export function queryOf(
   const isOfAmounts = amounts.length > 0 || !query.state;
   if (query.ask === "why" && isOfMoney && isOfAmounts && !query.per)
     Object.assign(query, { amounts, state: undefined });
-  const ofTime = [toCome, stillOwed, ofBilledFee, paidThen, whoIsPunctual].reduce(
+  const ofTime = [toCome, stillOwed, ofBilledFee, ofInstalments, paidThen, whoIsPunctual].reduce(
     (one, meaning) => meaning(one, sentence),
     query,
   );

@@ -28,12 +28,14 @@ const short: [short: RegExp, whole: string][] = [
   [/\bquant(?=er[ao]\b)/g, "quant "],
   // "Ke", "kiesto"
   [/\bk(?=(?:e|i|iest\w+|iam\w+|ied\w+)\b)/g, "ch"],
-  // "L'anticipo IVA di dicembre", "quanto anticipo ho pagato di IVA?", but not "l'ho pagata in anticipo"
-  [/(?<!\bin )\banticip[oi](?=.* iva\b)/g, "acconto"],
-  // "Quanto avevo anticipato di IVA?", "quanto devo anticipare d'IVA?", but "ho anticipato l'IVA" says whoever hasn't been
+  // "L'anticipo IVA di dicembre", "di IVA ho dato qualcosa in anticipo?", but not "l'ho pagata in anticipo"
+  [/(?<!\b\w+[aiu]t[ae] in )\banticip[oi]\b(?=.* iva\b|(?<=\biva\b.*))/g, "acconto"],
+  // "Quanto avevo anticipato di IVA?", "a dicembre ho anticipato l'IVA?", but "ho anticipato l'IVA" says whoever hasn't been
   // paid by his customer.
-  [/\banticipa(to|re)\b(?:(?: un po| qualcosa)?(?= di? iva\b)|(?<=\bdi? iva\b.*))/g, "versa$1 di acconto"],
-  [/\bquanta iva (\w+) anticipato\b/g, "quanto $1 versato di acconto iva"],
+  [
+    /^(?=.*\b(?:iva|fisco)\b)(?=.*\b(?:quanta iva|di? iva|dicembre|natale|feste|fine (?:dell )?anno)\b)(.*)\banticipa(t[oaie]|re)\b/,
+    "$1versa$2 di acconto",
+  ],
   // "Me lha pagato"
   [/\bl(?=h(?:o|a|anno)\b)/g, "l "],
   [/\bprox\b/g, "prossima"],

@@ -27,7 +27,7 @@ import {
 import { recordsById } from "../../../storage/remember";
 import { askedTax } from "../../taxes/asked-taxes";
 import { asksForPayment, comingCalendar, withholdingsDue } from "../../taxes/fiscal-calendar";
-import { daysOfParts, partSaid } from "../../taxes/instalments";
+import { dayOfNextPart, daysOfParts, instalmentIn, partSaid } from "../../taxes/instalments";
 import { vatSoFar } from "../../taxes/periods";
 import { paidWithLast } from "../../taxes/small-amounts";
 import type { TaxPayment } from "../../taxes/tax-payments";
@@ -340,12 +340,24 @@ function withWagesApart(row: Row, { wages, period, paidOn }: TaxAccount): Row[] 
 }
 
 /** "Rata 1 di 3": that is paid, and of the rest nobody knows how much it is. */
-function withRestApart(row: Row, { dueDate, firstDueDate = dueDate, paidOn }: TaxAccount): Row[] {
+function withRestApart(row: Row, { deadlineType, dueDate, firstDueDate = dueDate, paidOn }: TaxAccount): Row[] {
   if (row.left !== undefined || !row.paid) return [row];
-  const { payments: _, ...whole } = row;
+  const { payments = [], ...whole } = row;
+  const rest = { ...whole, id: `${row.id}-resto`, net: 0, total: 0, paid: 0 };
+  const { number = 0, count = 0 } = instalmentIn(payments.at(-1)?.title ?? "") ?? {};
+  const days = [...payments.map(({ date }) => date!), dueDate];
+  // Those after the next one count where their time is asked for.
+  const later = Array.from({ length: Math.max(count - number - 1, 0) }, (_, place): Row => {
+    const day = dayOfNextPart({ deadlineType, dueDate: firstDueDate }, days);
+    days.push(day);
+    const title = `${row.title}, rata ${number + place + 2} di ${count}`;
+    const states = standing(undefined, day);
+    return { ...rest, id: `${rest.id}-${day}`, title, date: day, dueDate: day, states, isApart: true };
+  });
   return [
     { ...row, dueDate: firstDueDate, paidDate: paidOn, left: 0, states: ["paid"] },
-    { ...whole, id: `${row.id}-resto`, title: `${row.title}, rate successive`, net: 0, total: 0, paid: 0 },
+    { ...rest, title: `${row.title}, rate successive` },
+    ...later,
   ];
 }
 
