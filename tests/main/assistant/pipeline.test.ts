@@ -242,6 +242,8 @@ test.each([
   ["ho mandato due volte la stessa fattura a Rossi?", false],
   ["sti conti sono giusti o ci sta qualche sbaglio?", true],
   ["prima di chiudere marzo c'è qualcosa che non quadra?", true],
+  ["nelle ultime fatture c'è qualcosa che non va?", true],
+  ["il pos ha qualcosa che non va", false],
 ])("%s", (question, isOfCheck) => {
   expect(asksForCheck(question)).toBe(isOfCheck);
 });
@@ -279,6 +281,7 @@ test.each<[Check, told: RegExp]>([
   [{ isOfDoubles: true, period: { from: "2026-02-01", to: "2026-02-28" } }, /^No, di quelle no\. Altrove forse una:\n/],
   [{ isOfDoubles: true }, /^Sì, forse una, .*\n- Fattura 3\/2026 .* forse doppia di Fattura 3\/2026 [^\n]*$/],
   [{ isOfDoubles: true, isOfWhich: true }, /^Forse una, /],
+  [{ isOfDoubles: true, isOfVat: true }, /^IVA marzo 2026: senza la fattura forse doppia sarebbero 132,00.*44,00/],
   [{ isOfDoubles: true, besides: ["again", "alfa-passiva-3"] }, /^No, non vedo altre fatture doppie\.$/],
   [{ isOfDoubles: true, isAgain: true }, /^Ho confrontato .* ricevute \(\d+\)\.\nSì, forse una, /],
   [{ isOfNumbers: true }, /^Fatture emesse: nessun numero mancante\.$/],

@@ -112,6 +112,14 @@ test.each<[question: string, day: string, query: Partial<Query>, told: RegExp]>(
   expect(plain(text)).toMatch(told);
 });
 
+test("of invoices that didn't all leave those are told that didn't, and as such", () => {
+  const firm = firmOn("2026-05-20");
+  const invoices = firm.invoices.map((one) => (/^alfa-attiva-[45]$/.test(one.id) ? { ...one, state: "bozza" } : one));
+  const context = contextOf({ ...firm, invoices } as Snapshot, "partner", "alfa");
+  const { text } = answerQuery({ rows: ["sales"], state: "sent", ask: "whether" }, context);
+  expect(plain(text)).toMatch(/^No\. Fatture da inviare allo SDI, .* \(2 fatture\)\.\n- Fattura 5\/2026 /);
+});
+
 test("of several clients of a firm each has his own day", () => {
   const data = { ...firmOn("2026-05-19"), cashLedgerDocuments: forms } as Snapshot;
   const ids = data.companies.map(({ id }) => id);

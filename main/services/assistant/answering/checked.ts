@@ -1,3 +1,5 @@
+import { formatEuro } from "../../../../shared/format";
+import { sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
 import { isWithin, speaksOf } from "../executor/matching";
@@ -23,6 +25,7 @@ import { upperFirst } from "../text";
 import { periodLabel } from "../writer/labels";
 import { listOf, rowLine } from "../writer/rows";
 import { namedIn, type Told } from "../writer/told";
+import { vatWithoutDoubles } from "./doubted";
 import { missingBefore } from "./since";
 
 // Whether the data are right.
@@ -76,7 +79,7 @@ function inOrder({ isOfDoubles, isOfAll, period }: Check, rowsOf: RowsOf, contex
 
 /** "Ci sono doppioni?", "altri ne vedi?", "e gli altri clienti?", "quella di Rossi di maggio l'ho messa due volte?" */
 function doubles({ check, about }: AskedCheck, isAsked: IsAsked, rowsOf: RowsOf, context: AiContext): Told {
-  const { besides = [], period, isOfWhich } = check!;
+  const { besides = [], period, isOfWhich, isOfVat } = check!;
   const { party, matter = [] } = about ?? {};
   // Whoever names a customer asks for what was issued.
   const issued = party ? doublesAmong(rowsOf("sales") ?? []) : [];
@@ -91,13 +94,26 @@ function doubles({ check, about }: AskedCheck, isAsked: IsAsked, rowsOf: RowsOf,
   if (meant.length > 0) {
     // "La spesa del gasolio l'ho messa due volte?" A bill may call it otherwise.
     const isSure = !isOfWhich && (matter.length === 0 || ofThing.length > 0);
-    const some = isSure ? `Sì, ${number}` : upperFirst(number);
+    const some = isOfVat ? vatWithout(meant, rowsOf, context) : isSure ? `Sì, ${number}` : upperFirst(number);
     return toldOf([`${some}, da confrontare con gli originali:`, ...lines].join("\n"), bothOf(found));
   }
   if (besides.length > 0) return toldOf("No, non vedo altre fatture doppie.", []);
   if (all.length === 0)
     return toldOf("No, non vedo fatture doppie: nessuna ricevuta ha fornitore, data e importo di un'altra.", []);
   return toldOf([`No, di quelle no. Altrove ${number}:`, ...lines].join("\n"), bothOf(found));
+}
+
+/** "Se ne tolgo una quanto diventa l'IVA?" Where a credit comes into it, too, only what is taken off twice is known. */
+function vatWithout(found: ReturnType<typeof doublesAmong>, rowsOf: RowsOf, context: AiContext): string {
+  const doubles = found.map(({ double }) => double);
+  const known = (rowsOf("taxes") ?? []).flatMap((vat) => {
+    const { companyId, taxPeriod } = vat;
+    const own = doubles.filter((one) => one.companyId === companyId && taxPeriod && isWithin(taxPeriod, one.date));
+    const without = own.length > 0 && vatWithoutDoubles(vat, own, context);
+    return without ? `${vat.title}: ${without.replace("Senza", "senza")}\n` : [];
+  });
+  const twice = sumMoney(doubles, ({ total, net }) => total - net);
+  return `${known.join("")}IVA detratta forse due volte, in più da versare o in meno a credito: ${formatEuro(twice)}`;
 }
 
 /** "Salta qualche numero?", "la numerazione è a posto?" */

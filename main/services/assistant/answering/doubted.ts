@@ -45,7 +45,7 @@ export interface Grounds {
 }
 
 /** A double takes its VAT off. Where a credit comes into it, too, nobody can say by how much. */
-function vatWithoutDoubles(vat: Row, doubles: readonly Row[], context: AiContext): string | undefined {
+export function vatWithoutDoubles(vat: Row, doubles: readonly Row[], context: AiContext): string | undefined {
   const { companyId, taxPeriod, total } = vat;
   const period = context.vatPeriods.find(
     (one) => one.companyId === companyId && one.period === taxPeriod?.to.slice(0, 7),

@@ -8,6 +8,8 @@ export interface Check {
   isOfDoubles?: true;
   /** "Quale sarebbe doppia?" asks for no yes. */
   isOfWhich?: true;
+  /** "Se ne tolgo una quanto diventa l'IVA?" */
+  isOfVat?: true;
   /** "Salta qualche numero?" */
   isOfNumbers?: true;
   /** "Posso fidarmi dei numeri?", "manca qualcosa?" Whoever speaks of data, calculations or the audit gets the report. */

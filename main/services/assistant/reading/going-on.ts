@@ -2,6 +2,7 @@ import { addDaysIso, daysBetween, todayUtc } from "../../../../shared/dates";
 import { ever, type Period, type Query } from "../query";
 import { ownWords } from "./again";
 import { ifPaid, latePayment } from "./due";
+import { isMark, isTime } from "./names";
 import { isYear } from "./periods";
 import { anythingElse } from "./rest";
 import type { Sentence } from "./sentence";
@@ -228,6 +229,16 @@ const toOtherMonth: Rule = (
     against: { time: against },
   };
 };
+
+const ofRefusal =
+  /\b(?:perche|come mai|motivo)\b.*\b(?:hanno|ha|stata) (?:scart|rifiut|respin|bocci)\w+(?: \w*lo sdi)?$|\bmotivo dello scarto$/;
+
+/** "Perché l'hanno rifiutata?" Of several that were told the first may be a draft. */
+export function whyRefused({ plain, words }: Sentence, { named, company }: Spoken): Query | undefined {
+  if (!ofRefusal.test(plain) || words.some((word) => isMark(word) || isTime(word))) return undefined;
+  const document = named.document?.length === 1 && named.state?.includes("refused") ? named.document : undefined;
+  return { rows: ["sales"], state: "refused", ask: "why", only: { company, document } };
+}
 
 const rules: readonly Rule[] = [
   toOtherMonth,

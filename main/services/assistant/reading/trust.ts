@@ -43,6 +43,8 @@ const toBeChecked = [
   `^(?!.*\\b(?:come|corregg\\w+)\\b)(?:\\w+ ){0,3}(?:fid\\w+|torna(?:no)?|(?:verifica|controlla)(?:mi)?|error[ei])(?: \\w+){0,2} ${figuresSaid}\\b(?! (?:anagraf|bancari|di contatto))`,
   // "Ci sono anomalie?", "c'è qualcosa che non quadra?"
   "\\b(?:anomali[ae]|(?:qualcosa|altro|niente|nulla) che non (?:mi |ti )?(?:quadra|torna))\\b",
+  // "C'è qualcosa che non va nelle ultime fatture?"
+  "^(?=.*\\b(?:fatture|registrazioni|conti|dati)\\b).*\\b(?:qualcosa|altro|niente|nulla) che non va(?:da)?\\b",
   // "Manca qualche numero nelle fatture?", "i numeri delle fatture sono in fila?"
   `^${ofRemedy}(?=.*\\b(?:buc(?:o|hi)|salt\\w+|manca(?:no)? (?:qualche|un|dei|alcuni)|fila|sequenza)\\b).*\\bnumer(?:[oi]|azione)\\b(?! di (?:tel|cell))`,
 ].map((form) => new RegExp(form));
@@ -211,12 +213,12 @@ function checkIn(sentence: Sentence, { asked: told, named, listed }: Spoken, isD
   return { isOfAll: true, ...besides };
 }
 
-/** Whose data are checked; "e gli altri clienti?" are all but the one that was spoken of. */
+/** Whose data are checked: "i suoi conti tornano?" is asked of who was spoken of, "e gli altri clienti?" of all others. */
 function checkedIn({ companies, plain }: Sentence, { company, section }: Spoken, known: Known): string[] | undefined {
   if (companies.length > 0) return companies.map(({ id }) => id);
   const isOfOthers = /(?:gli|le) altr[ie]\b|\baltr[ie] (?:client|aziend|ditt)/.test(plain);
   if (company && isOfOthers) return known.companies.flatMap(({ id }) => (company.includes(id) ? [] : id));
-  return section === ofFigures ? company : undefined;
+  return section === ofFigures || /\b(?:su[oaei]i?|loro)\b/.test(plain) ? company : undefined;
 }
 
 /** "La pago o no?", "va pagata?", but not "come la pago?" */
@@ -230,6 +232,32 @@ function payingAfterCheck({ plain }: Sentence, { asked: told, named }: Spoken, k
   return known.hasNothing?.(query) === false ? { is: "query", query } : undefined;
 }
 
+const ofDouble = "fatture/Fattura ricevuta importata due volte o per errore";
+const ofBillTwice = new RegExp(`^${notReceived}(?=.*\\b${bills}).*\\b${twice}\\b`);
+const withdrawn = "(?:tol[gt]|togl|lev[aio]|elimin|cancell|ritir|annull|butt)\\w*";
+const ofWithdrawal = new RegExp(`\\b(?:${withdrawn}|quale delle due(?!.*\\bpag))\\b`);
+const ofChange = new RegExp(`\\b(?:${withdrawn}|(?:cambi|divent|aument|sal[ei])\\w*|senza(?! (?:l )?iva)|piu|meno)\\b`);
+
+/** "Ho fatture doppie?" - "come ne tolgo una?", "quale delle due?", "quanto cambia l'IVA?" */
+function afterDoubles(
+  { plain, past, companies }: Sentence,
+  asked: Asked,
+  { asked: told, section, company, named }: Spoken,
+): Asked | undefined {
+  const isOfThem =
+    section === ofDouble || (told?.is === "section" && told.check?.isOfDoubles && named.document?.length);
+  const about = { company: some(companies.map(({ id }) => id)) ?? company };
+  const text = asked.is === "section" ? asked.section : undefined;
+  // "Quindi l'IVA di maggio è sbagliata?"
+  const isOfChange = (isOfThem && text === ofDouble) || (ofChange.test(plain) && (isOfThem || ofBillTwice.test(plain)));
+  if (isOfChange && /^(?!.*\bcome\b).*\biva\b/.test(plain)) {
+    const check: Check = { isOfDoubles: true, isOfVat: true, ...(past && { period: past.period }) };
+    return { is: "section", section: ofFigures, check, about };
+  }
+  const isOther = asked.is !== "unsure" && !asked.doubt && text !== ofFigures;
+  return isOfThem && !isOther && ofWithdrawal.test(plain) ? { is: "section", section: ofDouble, about } : undefined;
+}
+
 /** "Sei sicuro?", "i numeri di Rossi sono affidabili?" - "e quelli di Bianchi?" */
 export function ofTrust(
   question: string,
@@ -240,9 +268,8 @@ export function ofTrust(
   things: readonly string[][],
 ): Asked | undefined {
   const isOfOther = sentence.words.some((word) => isTime(word) || isMark(word));
-  const again = isOfOther
-    ? undefined
-    : (payingAfterCheck(sentence, spoken, known) ?? doubtIn(question, sentence, asked, spoken));
+  const ofSame = () => payingAfterCheck(sentence, spoken, known) ?? doubtIn(question, sentence, asked, spoken);
+  const again = afterDoubles(sentence, asked, spoken) ?? (isOfOther ? undefined : ofSame());
   if (again) return again;
   const withheld = withheldDoubted(sentence, known);
   if (withheld) return withheld;

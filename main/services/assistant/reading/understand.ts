@@ -6,7 +6,7 @@ import { countingArrears, nothingLateIn } from "./arrears";
 import { type Asked, type AskedQuery, type Exchange, offersOf } from "./asked";
 import { isMoving } from "./due";
 import { featuresOf, labelsBefore, rowsOf } from "./features";
-import { anotherSide } from "./going-on";
+import { anotherSide, whyRefused } from "./going-on";
 import { type Language, notInData } from "./language";
 import { isMark, ofAnother } from "./names";
 import { type Guess, type Guesses, guess } from "./net";
@@ -143,7 +143,9 @@ function readWhole(question: string, spoken: Spoken, known: Known, language: Lan
   const chosen = offerChosen(plain, spoken);
   if (chosen) return { asked: chosen, text: spoken.text };
   const other =
-    nothingLateIn(sentence, spoken, isFirm(known)) ?? anotherSide(sentence, spoken, language.lexicon.things);
+    whyRefused(sentence, spoken) ??
+    nothingLateIn(sentence, spoken, isFirm(known)) ??
+    anotherSide(sentence, spoken, language.lexicon.things);
   if (other) return { asked: besidesTold({ is: "query", query: other }, sentence.plain, spoken), text };
   const guesses = guessed(sentence, spoken, known, language);
   const asked = askedBy(sentence, guesses, spoken, known, language);

@@ -46,8 +46,12 @@ export function titleOfFirst({ title, paidDate }: Row): string {
   return paidDate ? `${title}, già pagata il ${formatIsoDate(paidDate)}` : title;
 }
 
+/** Both may have the same number: where only one of them is paid, that tells them apart. */
 export const asDouble = ({ double, first }: { double: Row; first: Row }): Row =>
-  flawed(double, `forse doppia di ${titleOfFirst(first)}`);
+  flawed(
+    double,
+    `${first.paidDate && !double.paidDate ? "(ancora da pagare) " : ""}forse doppia di ${titleOfFirst(first)}`,
+  );
 
 export function doubledBills(context: AiContext): Row[] {
   return allDoubles(context).map(asDouble);

@@ -41,7 +41,7 @@ type Sum = Pick<Asking, "taxes" | "late" | "day" | "amount">;
 /** Which bills may be there twice, and the VAT that is taken off twice by them. */
 function doubles(context: AiContext): string | undefined {
   const found = doubledBills(context).map(({ title, total, net }) => `${title}, IVA ${formatEuro(total - net)}`);
-  return found.length > 0 ? `${found.join("; ")}.` : undefined;
+  return found.length > 0 ? `da togliere, se è la stessa: ${found.join("; ")}.` : undefined;
 }
 
 /** The company's own figures that a text may have beside it, as the texts call them. The name of an intent does as well. */

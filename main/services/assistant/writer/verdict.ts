@@ -220,10 +220,9 @@ export function verdict(found: Found, asked: string, context: AiContext): string
       query.state === "sent" ||
       query.state === "posted" ||
       (isOwed && ["paid", "inTime", "inPart", "done"].includes(query.state ?? ""));
-  const isPosting = query.state === "posted";
-  const read = isOther
-    ? whatWasRead({ ...query, state: isPosting ? "unposted" : isOwed ? "open" : undefined }, context)
-    : label;
+  // "Sono partite tutte?" Those that are told didn't leave.
+  const undone = query.state === "posted" ? "unposted" : query.state === "sent" ? "unsent" : undefined;
+  const read = isOther ? whatWasRead({ ...query, state: undone ?? (isOwed ? "open" : undefined) }, context) : label;
   // "Perche non ha pagato?" is asked of what is open, however the question says it.
   const isAsSaid = isOwed || query.state === "refused" || (query.state === "sent" && !holds);
   // Of a tax that nobody owed "yes, paid" would be untrue.
