@@ -628,6 +628,11 @@ test("in January it is last year that is asked about, until there is something o
   // The best customer and a mean are those of whole months.
   const best = run({ ...sales, per: "party", first: { which: "most", of: "amount" } }, rowsOf);
   expect(best.query.time?.periods).toEqual([year(2026)]);
+  // Later on what a customer has bought this month counts, but only whole months are ranked.
+  vi.setSystemTime("2026-06-17");
+  const lastDay = (per: Query["per"]) =>
+    run({ ...sales, per, first: { which: "most", of: "amount" } }, rowsOf).query.time?.periods[0]?.to;
+  expect([lastDay("party"), lastDay("month")]).toEqual(["2026-06-17", "2026-05-31"]);
 });
 
 test.each<[rule: string, state: Row["states"][number], only: Query["only"], holds: boolean, decisive: string[]]>([

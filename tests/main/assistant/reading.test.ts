@@ -1482,6 +1482,13 @@ test.each<[string[], Exchange["named"], Known, object]>([
   [["ci hanno mandato fatture questa settimana?"], undefined, owner, { rows: ["purchases"] }],
   [["quanto ha fatturato Montebello?", "cosa scade lunedì?"], undefined, firm, { rows: ["taxes"], time: onMonday }],
   [["chi deve pagare di più a dicembre?"], undefined, firm, { rows: ["taxes"], per: "company" }],
+  // A verb without a subject goes on from the client that was spoken of.
+  [
+    ["Montebello ha versato l'IVA?", "ha clienti che dovevano pagare e non l'hanno fatto?"],
+    { company: ["farm"] },
+    firm,
+    { rows: ["sales"], state: "late", only: { company: ["farm"] } },
+  ],
   [["chi mi deve ancora dare i corrispettivi?"], undefined, firm, { rows: ["requests"], state: "open" }],
 ])("what is asked in passing: %j", async (questions, named, known, query) => {
   const [asked, ...others] = await read(questions, known, named);
@@ -1723,6 +1730,12 @@ test.each<[string[], Exchange["named"], Known, object]>([
     undefined,
     firm,
     { rows: ["taxes"], state: "late", ask: "whether" },
+  ],
+  [
+    ["quanti soldi mi dovrebbero entrare a dicembre?", "e usciranno?"],
+    undefined,
+    owner,
+    { rows: due, state: "open", ask: "amount", time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
   ],
 ])("%j after what was told: %j", async (questions, named, known, query) => {
   expect(await read(questions, known, named)).toEqual([{ is: "query", query }]);

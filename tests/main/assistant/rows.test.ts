@@ -823,6 +823,12 @@ test.each<[string, Invoice[], Partial<Query>, RegExp]>([
     /^C'è solo "Gasolio riscaldamento serre"\. Acquisti/,
   ],
   [
+    "what is sold together isn't told apart",
+    [invoice({ ...sent, lines: [{ ...rent, description: "Pratiche e visure" }] })],
+    { only: { matter: ["visure"] } },
+    /^C'è solo "Pratiche e visure"\. Vendite/,
+  ],
+  [
     "why so little was earned is told by the costs",
     [bill({ dueDate: "2026-05-05" })],
     { rows: ["result"], ask: "why" },

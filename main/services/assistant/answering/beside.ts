@@ -7,7 +7,7 @@ import { type Found, type Group, isNothing, type RowsOf } from "../executor/foun
 import { isWithin, matchingRows, speaksOf } from "../executor/matching";
 import { run } from "../executor/run";
 import { isLate, lateCostOf } from "../executor/worth";
-import { billedFor, ever, incomeTaxes, isEver, type Period, type Query, type Row } from "../query";
+import { billedFor, ever, incomeTaxes, isEver, otherSide, type Period, type Query, type Row } from "../query";
 import { doublesAmong, titleOfFirst } from "../rows/flaws";
 import { formatIsoDate } from "../text";
 import { fixedContributions } from "../writer/contributions";
@@ -106,15 +106,22 @@ function isCalled(matter: readonly string[], name: string): boolean {
   return speaksOf(matter, name.split(" ").slice(0, longest).join(" "));
 }
 
+/** Of "pratiche e visure" nobody knows how much either is. */
+const isOfMore = (matter: readonly string[], name: string) =>
+  speaksOf(matter, name) && !name.split(" e ").every((part) => speaksOf(matter, part));
+
 /** "Quanto mi è costata la serra?" Where only what was bought for it is found, it is said what that is. */
 export function withThingsFound(told: Told, { query, rows }: Found): Told {
-  const { matter } = query.only ?? {};
-  const isOfTrade = rows.length > 0 && rows.every((row) => row.rows === "purchases" || row.rows === "payments");
-  if (!matter?.length || !isOfTrade) return told;
+  const { matter, things: held } = query.only ?? {};
+  if (!matter?.length || !rows.every((row) => otherSide[row.rows])) return told;
   const things = rows.flatMap(({ fields }) => fields?.purpose?.split(", ") ?? []);
   const names = [...things, ...rows.flatMap(({ fields, partyName = "" }) => [fields?.account ?? "", partyName])];
   const found = [...new Set(things.filter((name) => speaksOf(matter, name)))];
-  if (found.length === 0 || found.length > 3 || names.some((name) => isCalled(matter, name))) return told;
+  const isBought = rows.every((row) => row.rows === "purchases" || row.rows === "payments");
+  const isOther = isBought && !names.some((name) => isCalled(matter, name));
+  const said = held ?? matter.slice(0, 1);
+  const isShared = found.some((name) => said.some((thing) => isOfMore([thing], name)));
+  if (found.length === 0 || found.length > 3 || !(isOther || isShared)) return told;
   const called = listed(found.map((name) => `"${name}"`));
   return { ...told, text: `C'è solo ${called}. ${told.text}` };
 }

@@ -21,7 +21,9 @@ export const arising = new Set<RowKind>(["sales", "purchases", "result", "collec
 /** Of a year that has only just begun nobody learns how things usually go: means and bests are those of whole months. */
 function lastTwelveMonths({ ask, per, first }: Query): Query["time"] {
   const today = todayUtc();
-  const isOfWhole = ask === "average" || (per && first);
+  // "Chi mi fa lavorare di più?" In June this month counts, too.
+  const isOfBest = per === "party" && first?.of === "amount" && today.slice(5, 7) !== "01";
+  const isOfWhole = ask === "average" || (per && first && !isOfBest);
   const to = isOfWhole ? addDaysIso(`${today.slice(0, 7)}-01`, -1) : today;
   return { periods: [{ from: `${monthsAfter(today, -12)}-01`, to }], by: "own" };
 }

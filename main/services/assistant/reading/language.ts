@@ -56,8 +56,10 @@ export async function wordsOf(installation: Installation, used: Iterable<readonl
   const files = ["ai-reading/words.txt", "ai-reading/activities.txt"];
   const lexicon = parseLexicon((await Promise.all(files.map((file) => readResource(file, installation)))).join("\n"));
   const vocabulary = new Map(used);
+  // A "barbera" isn't taken for a "barberia" of which no example speaks.
+  const things = new Set(lexicon.things.flat().flatMap((name) => name.split(" ")));
   for (const word of [...lexicon.words, ...monthNames, ...weekdays])
-    vocabulary.set(word, (vocabulary.get(word) ?? 0) + 3);
+    vocabulary.set(word, (vocabulary.get(word) ?? 0) + (things.has(word) ? 2 : 3));
   const listed = new Map<string, boolean>();
   return {
     lexicon,

@@ -101,9 +101,13 @@ const inflected = new RegExp(
   ].join("|")})$`,
 );
 
-/** "Restano" and "restava" begin like "rest…", but "restauri" are something else. */
+/** "Restano" and "restava" begin like "rest…", but "restauri" are something else, as "carne" is no "caro". */
 export function isForm(word: string, beginning: string): boolean {
-  return word.startsWith(beginning) && (beginning.length < 3 || inflected.test(word.slice(beginning.length)));
+  return (
+    word !== "carne" &&
+    word.startsWith(beginning) &&
+    (beginning.length < 3 || inflected.test(word.slice(beginning.length)))
+  );
 }
 
 /** Where a phrase ends that begins at a place: there, if it doesn't stand there. */

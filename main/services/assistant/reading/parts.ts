@@ -96,18 +96,23 @@ export function choicesFor(
   // "Chi ha saltato l'IVA?" - "gli altri due hanno pagato tutto?" Nobody who was told is meant.
   const isOfRest = values.without.told !== undefined && ofRest.test(sentence.plain);
   const meant = isOfOthers ? "said" : isOfRest ? "told" : undefined;
-  const without = meant ? [{ label: meant, sureness: 1 }] : among("without", values.without);
+  // "Il suo cliente migliore?" is asked of the client that was spoken of, "chi deve versare?" of all of them.
+  const { clients } = values;
+  const ofOwn = clients === "spoken" && { told: undefined, company: undefined, clients: undefined };
+  const without = meant ? [{ label: meant, sureness: 1 }] : among("without", { ...values.without, ...ofOwn });
   const isExcept = without[0]!.label === "said";
   const isOfAnybody = anybody.test(sentence.plain);
   // "C'è qualcuno indietro coi versamenti?" No customer of a client owes taxes: it is asked of all clients.
   const isOfClients = what.label
     .split("/")[0]!
     .split("+")
-    .every((kind) => ofClients.has(kind as RowKind));
+    .some((kind) => ofClients.has(kind as RowKind));
   /** Who is named is meant, and nobody who was spoken of before. */
   const named = (part: "party" | "company" | "document") => {
-    const isOpen = isOfAnybody && (part === "party" || (part === "company" && isOfClients));
+    const isOfAll = part === "company" && isOfClients && clients !== "spoken" && (isOfAnybody || clients === "any");
+    const isOpen = isOfAll || (part === "party" && isOfAnybody);
     const all = among(part, isOpen ? { said: values[part].said } : values[part]);
+    if (part === "company" && clients === "spoken") return all.filter(({ label }) => label !== "none");
     if (!values[part].said) return isOfRest && part !== "document" ? [{ label: "none", sureness: 1 }] : all;
     return all.filter(({ label }) => label === (isExcept && part === "party" ? "none" : "said"));
   };
@@ -127,6 +132,8 @@ export function choicesFor(
   const isOfRhythm = spoken.query?.only?.kind?.some((one) => one === "mensile" || one === "trimestrale");
   const isOfVat = isOfRest && isOfRhythm && what.label.startsWith("taxes/");
   const ofVat = isOfVat ? [{ label: "iva", sureness: 1 }] : undefined;
+  // "È indietro di più di un mese?" Where nobody is, who is late by less isn't meant.
+  const bounds = among("bounds", values.bounds);
   return {
     what: [what],
     ask:
@@ -143,7 +150,7 @@ export function choicesFor(
     matter: isOfPart ? [{ label: "part", sureness: 1 }] : among("matter", values.matter),
     time,
     against: among("against", others),
-    bounds: among("bounds", values.bounds),
+    bounds: bounds[0]!.label === "said" ? bounds.slice(0, 1) : bounds,
   };
 }
 

@@ -34,12 +34,20 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /^(?:purchases|taxes|purchases\+taxes)\/open\/-$/,
   ],
   [/^(?=.*\bx(?:fornitore|cliente)\b).*\b(?:siamo|sono) (?:in )?pari\b/, /^(?:purchases|sales)\/paid\//],
-  // "Quanto devo?"
-  [/\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi|soldi|qualcosa|in|tutto|totale))*$/, /^(?!sales|collections)/],
+  // "Quanto devo?", "deve dei soldi a qualcuno?"
+  [
+    /\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi|soldi|qualcosa|in|tutto|totale))*$|\b(?:dev\w+|dobbiamo) .*\ba qualcuno$|\ba chi (?:dev\w+|dobbiamo) .*\bsoldi$/,
+    /^(?!sales|collections)/,
+  ],
   // "Mi bastano per quello che devo pagare io?" That goes to suppliers and the State.
   [
     /\b(?:devo|dobbiamo|deve|(?:ho|abbiamo|ha) da) (?:ancora )?(?:pagare|sborsare|tirar\w* fuori)(?: (?:io|noi|lui|lei|in|tutto|x\w+|questo|mese))*$/,
     /^(?!money\S*purchases\/)/,
+  ],
+  // "Quanti soldi mi dovrebbero uscire a luglio?"
+  [
+    /^(?!.*\b(?:entr|fattur|cost|soci|regim|forfett))(?:e |.*\b(?:soldi|quant[oi])\b).*\b(?:esc(?:e|ono)|usc(?:ir\w*|it[oi]))\b/,
+    /^(?:payments|purchases|taxes)\S*\//,
   ],
   // "Chiudo per ferie, cosa devo pagare prima?"
   [toPayBefore, /^(?:purchases|taxes|purchases\+taxes)\/(?:open|late)\//],
@@ -80,7 +88,9 @@ const sides: [said: RegExp, rows: RegExp][] = [
   ],
 ];
 
-const ofOtherThing = /^(?:e )?quanto (?:per|con|co[il]) (?:il |lo |la |l |i |gli |le )?(?!x|iva\b|tass)\w+$/;
+/** "Quanto ho venduto a maggio?" - "allora dimmi il totale del mese" */
+const ofSame =
+  /^(?:e )?quanto (?:per|con|co[il]) (?:il |lo |la |l |i |gli |le )?(?!x|iva\b|tass)\w+$|\bil totale(?: (?:di|del|della|dell) (?:x\w+|mese|anno))*$/;
 
 /** "Chi ha tasse scadute?" - "gli altri sono a posto?" */
 const othersInOrder = /\bgli altri\b.* (?:a posto|apposto|in regola|in pari)$/;
@@ -92,7 +102,7 @@ export function rowsFor({ rows }: Guesses, sentence: Sentence, spoken: Spoken, t
   // "Quanto ha preso per i loghi" - "e quanto per i volantini?"
   const { query: last, section } = spoken;
   const isOfSame =
-    !section && last && ((ofOtherThing.test(marked) && isOfTrade(last)) || (othersInOrder.test(marked) && last.state));
+    !section && last && ((ofSame.test(marked) && isOfTrade(last)) || (othersInOrder.test(marked) && last.state));
   const side = said ?? (isOfSame ? new RegExp(`^${last!.rows.join("\\+")}/`) : undefined);
   // "Quanto mi deve Rossi?" - "e di Bianchi?", "quanto ho speso di luce?" - "e gas?" No text is asked for.
   const isQuery = asksAgain(sentence, spoken, things);

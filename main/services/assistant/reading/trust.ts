@@ -38,7 +38,7 @@ const toBeChecked = [
   // "L'ho registrata due volte?", "mi sa che è doppia, controlli?", but not "ho una fattura doppia".
   `^${ofRemedy}${notReceived}(?=.*(?:\\?|\\b(?:controll|verific|guard)))(?=.*\\b${bills}).*\\b${twice}\\b`,
   // "I dati di Rossi sono corretti?", "i conti tornano?"
-  `^(?:\\w{1,3} )?${figuresSaid}\\b(?: \\w+){0,6} ${rightOrNot}(?: o .*)?\\??$`,
+  `^(?:\\w{1,3} (?:su\\w+ )?)?${figuresSaid}\\b(?: \\w+){0,6} ${rightOrNot}(?: o .*)?\\??$`,
   // "Mi posso fidare dei conti?", "non mi tornano i conti", "c'è qualche errore nelle registrazioni?"
   `^(?!.*\\b(?:come|corregg\\w+)\\b)(?:\\w+ ){0,3}(?:fid\\w+|torna(?:no)?|(?:verifica|controlla)(?:mi)?|error[ei])(?: \\w+){0,2} ${figuresSaid}\\b(?! (?:anagraf|bancari|di contatto))`,
   // "Ci sono anomalie?", "c'è qualcosa che non quadra?"

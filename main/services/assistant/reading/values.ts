@@ -36,6 +36,31 @@ function whomIn(key: "party" | "company", said: readonly string[], spoken: Spoke
   };
 }
 
+/** "Chi deve versare?", "quali clienti hanno arretrati?", but not "a chi deve dei soldi?" */
+const anyClient =
+  /(?<!\b(?:ad?|da|di|con|per) )\b(?:chi|client\w|aziend[ae]|ditt[ae]|qualcun\w?|nessuno|tutti|ognuno|altr[ie]|nostr[ie]|quell[oaie] che|trimestrali|mensili|forfettari)\b/;
+const verb =
+  /\b(?:(ha|aveva|avra|deve|doveva|dovra|dovrebbe|e(?= (?:in (?:regola|ritardo|pari|arretrato)|a posto|indietro)))|hanno|avevano|avranno|devono|dovevano|dovranno|dovrebbero)\b/;
+/** What stands before a verb that has no subject. */
+const noSubject =
+  /(?:^|\b(?:e|ma|poi|quindi|allora|invece|se|che|chi|cosa|come|dove|quando|perche|quant[oa]|qual[ei]|(?:quant\w|che|qual\w) \w+|non|ne|l[aoie]?|gli) )$/;
+const ofHim = /\bsu(?:o|a|oi|e)\b|\bgli (?:ha|d[eo])/;
+
+/** Of which clients a firm asks: "ha clienti in ritardo?" and "il suo fornitore più caro?" go on from the last one. */
+export function clientsMeant(
+  { plain, parties, companies }: Sentence,
+  { company, named }: Spoken,
+  known: Known,
+): "spoken" | "any" | undefined {
+  if (!isFirm(known) || parties.length + companies.length > 0) return undefined;
+  const said = verb.exec(plain);
+  const before = plain.slice(0, said?.index);
+  const isOfAny = said !== null && anyClient.test(said[1] ? before : plain);
+  const isOfOne = company?.length === 1 && (named.company?.length ?? 0) < 2;
+  if (isOfOne && (ofHim.test(plain) || (said && !isOfAny && noSubject.test(before)))) return "spoken";
+  return isOfAny && !/\b(?:loro|due|tre)\b/.test(plain) ? "any" : undefined;
+}
+
 export function periodsOf({ period }: AskedTime): Period[] {
   return (period.parts ?? [period]).map(({ from, to }) => ({ from, to }));
 }
@@ -160,7 +185,8 @@ export function valuesIn(sentence: Sentence, spoken: Spoken, known: Known, { thi
     matter: mattersIn(sentence, spoken, things),
     time: timesIn(sentence, spoken),
     bounds: boundsIn(sentence, spoken),
-  } satisfies Partial<Record<Part, Values<unknown>>>;
+    clients: clientsMeant(sentence, spoken, known),
+  } satisfies Partial<Record<Part, Values<unknown>>> & { clients: unknown };
 }
 
 export type ValuesIn = ReturnType<typeof valuesIn>;
