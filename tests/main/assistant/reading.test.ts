@@ -1124,7 +1124,7 @@ test.each<[string[], Query]>([
   [
     ["quanta iva pago a dicembre?", "e altre tasse?"],
     {
-      ...{ rows: ["taxes"], ask: "amount", time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
+      ...{ ...vat, state: "open", only: undefined, time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
       apart: { ...vat, state: "open", time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
     },
   ],
@@ -2363,6 +2363,16 @@ test("of two things that are held against each other each has its own sum, and o
 test("whoever is left out of a sum isn't all of it", async () => {
   const [asked] = await read(["quanto ho venduto a maggio senza contare Valverde?"]);
   expect(asked?.is === "query" && asked.query.only).toEqual({ without: ["stable"] });
+  // "Lui" is whoever was told last.
+  for (const [said, without] of [
+    ["questi due", ["stable", "kennel"]],
+    ["lui", ["stable"]],
+  ] as const) {
+    const talk = ["quanto mi deve il canile?", "e Valverde?", `oltre a ${said} chi mi deve soldi?`];
+    expect(await read(talk)).toMatchObject([{ query: { rows: ["sales"], only: { without } } }]);
+  }
+  const others = await read(["quanta iva devo pagare?", "oltre all'iva cosa mi scade a dicembre?"]);
+  expect(others).toMatchObject([{ query: { rows: due, only: { except: [["iva"]] } } }]);
 });
 
 test("what was sold in a country where nobody lives isn't all that was sold", async () => {

@@ -238,25 +238,16 @@ export function withOtherDelays(told: Told, { query }: Found, rowsOf: RowsOf, co
   const isOver = query.time?.by === "due" && query.time.periods.every(({ to }) => to && to < todayUtc());
   const isNone = isOver
     ? /^Niente da (?:pagare|versare)\. /
-    : /^(?:Nessun (?:altro )?ritardo(?: tra i versamenti di importo noto)?|Nient'altro)\. /;
+    : /^Nessun ritardo(?: tra i versamenti di importo noto)?\. /;
   // Of a single tax it is told whether that one is late.
   if (!isNone.test(told.text) || isOfSome || !isOfDebts || (query.time && !isOver)) return told;
-  const { company, without, except } = only;
-  const all: Query = { rows: ["purchases", "taxes"], state: "late", ask: "amount", only: { company, without, except } };
+  const all: Query = { rows: ["purchases", "taxes"], state: "late", ask: "amount", only: { company: only.company } };
   const { rows: late, apart } = run(all, rowsOf);
   const unknown = unknownText(apart, context);
   const isKnown = !unknown || rows.includes("sales") || told.text.includes(unknown);
-  // "A parte l'IVA c'è altro di scaduto?" Nothing of what was asked.
-  const kinds = (without ?? except) && [...new Set(late.map((row) => row.rows))].join();
-  const others =
-    kinds === "purchases"
-      ? "ci sono fatture di fornitori scadute"
-      : kinds === "taxes"
-        ? "ci sono tasse scadute"
-        : "c'è altro di scaduto";
   const text =
     late.length > 0
-      ? told.text.replace(isNone, (none) => `Qui ${none.toLowerCase().replace(". ", "")}, ma ${others}. `)
+      ? told.text.replace(isNone, (none) => `Qui ${none.toLowerCase().replace(". ", "")}, ma c'è altro di scaduto. `)
       : told.text;
   const lines = late.length > 0 ? ["Già scaduti:", ...listOf(late, (row) => rowLine(row, context), 5)] : [];
   return { ...told, text: [text, ...lines, ...(isKnown ? [] : [unknown])].join("\n") };

@@ -24,7 +24,7 @@ export function withoutArrears(words: string): string {
 }
 
 const nothingLate =
-  /^(?:(?:e|ma|quindi|allora|il|la|l|da|con|per|lui|lei|loro|xazienda) )*(?:non )?(?:(?:c e|ho|ha|abbiamo|hanno|risulta) )?(?:(?:niente|nulla)(?: altro)?|(?:qualcos )?altro) di (?:scaduto|arretrato)(?: (?:vero|giusto|allora|quindi))*$/;
+  /^(?:(?:e|ma|quindi|allora|il|la|l|da|con|per|lui|lei|loro|xazienda) )*(?:non )?(?:(?:c e|ho|ha|abbiamo|hanno|risulta) )?(?:niente|nulla)(?: altro)? di (?:scaduto|arretrato)(?: (?:vero|giusto|allora|quindi))*$/;
 
 /**
  * "L'IVA è indietro?" - "quindi non c'è niente di scaduto?" Nothing is nothing at all, to pay or to collect. Of a customer it
@@ -38,10 +38,8 @@ export function nothingLateIn(
   const company = some(companies.map(({ id }) => id)) ?? spoken.company;
   const isOfCustomer = spoken.query?.only?.party || (!isOfFirm && /\b(?:ha|hanno|lui|lei|loro)\b/.test(plain));
   if (!nothingLate.test(words.join(" ")) || isOfCustomer || (isOfFirm && !company)) return undefined;
-  // "Ho altro di scaduto?" That is to be paid.
-  const isOwn = /(?<!(?:niente|nulla) )\baltro\b/.test(plain);
   return {
-    rows: isOwn ? ["purchases", "taxes"] : ["sales", "purchases", "taxes"],
+    rows: ["sales", "purchases", "taxes"],
     state: "late",
     ask: "whether",
     ...(company && { only: { company } }),

@@ -4,7 +4,6 @@ import { ownWords } from "./again";
 import { ifPaid, latePayment } from "./due";
 import { isMark, isTime } from "./names";
 import { isYear } from "./periods";
-import { anythingElse } from "./rest";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
 import { thingsIn } from "./things";
@@ -243,7 +242,6 @@ export function whyRefused({ plain, words }: Sentence, { named, company }: Spoke
 const rules: readonly Rule[] = [
   toOtherMonth,
   paidLater,
-  anythingElse,
   leftOncePaid,
   daysOfAll,
   ofOneKind,

@@ -22,19 +22,15 @@ import type { Guess, Guesses, Part } from "./net";
 import { shifted } from "./periods";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
-import { except, thingsApart } from "./things";
+import { except, thingsIn } from "./things";
 import { around } from "./time-forms";
-import { amountsIn, ofTrade, othersOf, some, traded, type Values, type ValuesIn } from "./values";
+import { amountsIn, ofTrade, othersOf, traded, type Values, type ValuesIn } from "./values";
 
 // Each part of a query has a few values that it may take: what the question says, what was spoken of, or none. Which one is
 // meant is chosen by what was learnt.
 
-/** "Rossi non paga, chi altro mi deve soldi?", "senza contare Rossi", "escluso il comune" */
-const ofOthers = new RegExp(`\\bchi altr[oi]\\b|${except}x(?:cliente|fornitore)\\b`);
-
-/** "Gli altri due hanno pagato tutto?", "altri fornitori da pagare?" */
-const ofRest =
-  /\b(?:le altre (?:aziend|ditt)|gli altri(?! (?:mes|ann|giorn|trimestr|soldi|document|cost|debit|pagament|versament|incass|tribut))|altri (?:client|fornitor)|il resto de(?:i|gli) (?:client|fornitor|altri))/;
+/** "Rossi non paga, chi altro mi deve soldi?" */
+const ofOthers = /\bchi altr[oi]\b/;
 
 /** "Quindi nessuno mi deve niente?" is asked of all, whoever was spoken of. */
 const anybody = /\b(?:nessuno|qualcuno|qualcun altro|chiunque)\b/;
@@ -92,14 +88,11 @@ export function choicesFor(
 ): Choices {
   const among = (part: Part, own?: Values<unknown>) =>
     guesses.of(part, what.label).filter(({ label }) => none.has(label) || !own || own[label] !== undefined);
-  const isOfOthers = values.without.said !== undefined && ofOthers.test(sentence.words.join(" "));
-  // "Chi ha saltato l'IVA?" - "gli altri due hanno pagato tutto?" Nobody who was told is meant.
-  const isOfRest = values.without.told !== undefined && ofRest.test(sentence.plain);
-  const meant = isOfOthers ? "said" : isOfRest ? "told" : undefined;
+  const isOfOthers = values.without.said !== undefined && ofOthers.test(sentence.plain);
   // "Il suo cliente migliore?" is asked of the client that was spoken of, "chi deve versare?" of all of them.
   const { clients } = values;
-  const ofOwn = clients === "spoken" && { told: undefined, company: undefined, clients: undefined };
-  const without = meant ? [{ label: meant, sureness: 1 }] : among("without", { ...values.without, ...ofOwn });
+  const own = clients === "spoken" ? { ...values.without, company: undefined } : values.without;
+  const without = isOfOthers ? [{ label: "said", sureness: 1 }] : among("without", own);
   const isExcept = without[0]!.label === "said";
   const isOfAnybody = anybody.test(sentence.plain);
   // "C'è qualcuno indietro coi versamenti?" No customer of a client owes taxes: it is asked of all clients.
@@ -113,7 +106,7 @@ export function choicesFor(
     const isOpen = isOfAll || (part === "party" && isOfAnybody);
     const all = among(part, isOpen ? { said: values[part].said } : values[part]);
     if (part === "company" && clients === "spoken") return all.filter(({ label }) => label !== "none");
-    if (!values[part].said) return isOfRest && part !== "document" ? [{ label: "none", sureness: 1 }] : all;
+    if (!values[part].said) return all;
     return all.filter(({ label }) => label === (isExcept && part === "party" ? "none" : "said"));
   };
   // "Ha pagato l'acconto IVA?" Whoever says which part of a tax doesn't ask for all of it.
@@ -128,21 +121,14 @@ export function choicesFor(
   const isOfEach =
     guesses.of("per", what.label)[0]!.label === "party" && /^(?:sales|purchases)\/-\/-$/.test(what.label);
   const isOfAllBills = isOfEach && !spoken.query?.only?.kind && !/\b(?:fatt\w*|ft|quant[ei])\b/.test(sentence.plain);
-  // "Chi versa l'IVA ogni mese?" - "gli altri quando la versano?"
-  const isOfRhythm = spoken.query?.only?.kind?.some((one) => one === "mensile" || one === "trimestrale");
-  const isOfVat = isOfRest && isOfRhythm && what.label.startsWith("taxes/");
-  const ofVat = isOfVat ? [{ label: "iva", sureness: 1 }] : undefined;
   // "È indietro di più di un mese?" Where nobody is, who is late by less isn't meant.
   const bounds = among("bounds", values.bounds);
   return {
     what: [what],
-    ask:
-      isOfRest && /\bquando\b/.test(sentence.plain)
-        ? [{ label: "when", sureness: 1 }]
-        : among("ask").map((one) => (isOfMore && one.label === "whether" ? { ...one, label: "amount" } : one)),
+    ask: among("ask").map((one) => (isOfMore && one.label === "whether" ? { ...one, label: "amount" } : one)),
     per: among("per"),
     first: among("first").filter(({ label }) => !isOfOtherWay(label)),
-    kind: ofVat ?? soldBy(sentence, what) ?? among("kind").filter(({ label }) => label !== "invoice" || !isOfAllBills),
+    kind: soldBy(sentence, what) ?? among("kind").filter(({ label }) => label !== "invoice" || !isOfAllBills),
     party: named("party"),
     company: named("company"),
     document: named("document"),
@@ -193,7 +179,7 @@ export function queryOf(
   const [which, of] = order!.split("-") as [NonNullable<Query["first"]>["which"], NonNullable<Query["first"]>["of"]];
   const per = labelOf("per") as Query["per"];
   const time = chosen(values.time, "time");
-  const { asked, except: others } = thingsApart(sentence, lexicon.things);
+  const asked = thingsIn(sentence, lexicon.things);
   const said = sentence.workers.length > 0 ? sentence.workers : asked.map(([first]) => first!);
   const areSeveral = labelOf("matter") === "said" && said.length > 1;
   const kind = labelOf("kind")?.split("+") as Kind[] | undefined;
@@ -208,8 +194,6 @@ export function queryOf(
     without: chosen(values.without, "without"),
     matter: chosen(values.matter, "matter"),
     things: areSeveral ? [...said] : undefined,
-    // "E senza luce?" after the costs without the rent
-    except: some([...(others.length > 0 ? (spoken.query?.only?.except ?? []) : []), ...others]),
     kind,
     instalment: rows === "taxes" && state !== "open" ? instalmentAsked(sentence, spoken, kind) : undefined,
   };

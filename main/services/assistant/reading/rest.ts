@@ -1,35 +1,48 @@
-import type { Query, RowKind } from "../query";
+import { spokenNumber } from "../claims";
+import type { Query } from "../query";
 import type { Asked } from "./asked";
 import type { Language } from "./language";
-import { type Known, sentenceOf } from "./sentence";
+import { isFirm, type Known, sentenceOf } from "./sentence";
 import type { Spoken } from "./spoken";
 import { leaving, thingsIn } from "./things";
-import { periodsOf, some } from "./values";
+import { ofTrade, some } from "./values";
+import { plainText } from "./words";
 
-// What is left of what is owed once something was named or told: "a parte l'IVA", "altri debiti?", "nient'altro?"
+// Who or what is left out: "a parte l'IVA", "oltre a loro", "gli altri", "nient'altro?"
 
-const clause =
-  "(?:ho|abbiamo|ha|hanno|c['’]è|ci|devo|dobbiamo|deve|devono|sono|siamo|è|quant\\p{L}+|chi|cos\\p{L}+|che)";
-const time = "(?:entro|quest[oa]|oggi|ad?|in|nel|per|da)";
-const article = "(?<!\\s[eo])\\s+(?:il|lo|la|i|gli|le|l(?=['’]))";
 const tax =
   "(?:a\\p{L}*['’ ])?(?:l['’]|(?:la|le|i) )?(?:iva|inps|inail|irpef|ires|irap|ritenut[ae]|tasse|contributi)(?!\\p{L}| d)";
+/** What is said next: "a parte Rossi chi altro?", "senza l'affitto quanto spendo?", "oltre a questo entro marzo?" */
+const next =
+  "(?:ho|abbiamo|ha|hanno|c['’]è|ci|dev\\p{L}+|dobbiamo|aspett\\p{L}+|sono|siamo|è|quant\\p{L}+|chi|cos\\p{L}+|che|entro|quest[oa]|oggi|ad?|in|nel|per|da)(?!\\p{L})|(?<!\\s[eo]\\s)(?:il|lo|la|i|gli|le|l(?=['’]))(?!\\p{L})";
 const named = new RegExp(
-  `(?<!\\p{L})${leaving}(?: contare| considerare)? (${tax}(?: e ${tax})*|.+?(?=[,?]|\\s+(?:${clause}|${time})(?!\\p{L})|${article}(?!\\p{L})|\\s*$))|(?<!\\p{L})((?:l['’])?iva) (?:esclusa|a parte)(?!\\p{L})`,
+  `(?<!\\p{L})${leaving}(?: contare| considerare)? (${tax}(?: e ${tax})*|.+?(?=[,?]|\\s+(?:${next})|\\s*$))|(?<!\\p{L})((?:l['’])?iva) (?:esclusa|a parte)(?!\\p{L})`,
   "iu",
 );
+const among = /(?<!\p{L})(?:di loro|(?<=chi )di questi|^di questi(?= chi))(?!\p{L})/iu;
+const nothingElse =
+  /^(?:(?:e|ma|quindi|c e|ho) )*(?:(?:nient |nulla |null |qualcos |nessun |qualcun |dell )?altro|sol(?:o|tanto) (?:quest|quell|lor|lu|le)\w*|tutto qui|tutto|sono tutti)(?: (?:sei|ne|proprio|sicur[oa]|certo))*$/;
+const others =
+  /\b(?:gli altri|le altre (?:aziend|ditt)|altri (?:client|fornitor)|il resto de(?:i|gli) (?:client|fornitor|altri)|(?:qualcun|nessun|chi) altr)|(?<!\b(?:l|le|un|d) )(\baltr[oaie])\b/;
+const noOther =
+  /\baltr[oaie] (?:ieri|mes|ann|giorn|settiman|trimestr|volt|soldi|document|cost|debit|pagament|versament|incass|tribut)/;
 
-const taxes = /\b(?:iva|inps|inail|irpef|ires|irap|ritenut[ae])\b/g;
-const allOf: [said: RegExp, rows: RowKind][] = [
-  [/\b(?:tass[ae]|fisco|f24|stato|tributi)\b/, "taxes"],
-  [/\b(?:fornitori|fatture)\b/, "purchases"],
-];
-
-/** "A parte l'IVA ho altro di scaduto?" What is left out, and the question without it. */
-export function apartIn(question: string): { said: string; rest: string } | undefined {
+/** Who or what is left out, or alone is meant, and the question without that. */
+function saidIn(question: string): { said: string; rest: string; areMeant?: boolean } | undefined {
+  const plain = plainText(question);
+  if (nothingElse.test(plain)) return { said: /un altro|\bl[ou]/.test(plain) ? "loro" : "questo", rest: "" };
+  if (among.test(question)) return { said: "loro", rest: question.replace(among, " "), areMeant: true };
   const [whole, ...said] = named.exec(question) ?? [];
-  const rest = whole && question.replace(whole, " ").replace(/^[\s,]+/, "");
-  return rest === undefined ? undefined : { said: said.join(""), rest };
+  if (whole) return { said: said.join(""), rest: question.replace(whole, " ").replace(/^[\s,]+/, "") };
+  const [isOfOthers, isOfThings] = noOther.test(plain) ? [] : (others.exec(plain) ?? []);
+  return isOfOthers ? { said: isOfThings ? "questo" : "loro", rest: question } : undefined;
+}
+
+/** "Lui" is whoever was told last, "questi due" are the last two, "loro" all of them. */
+function toldIn(plain: string, told: readonly string[]): string[] {
+  const [isSaid, one, count = ""] =
+    /\b(?:(lui|lei)|loro|(?:(?:quest|quell)i|i(?= \w+$))(?: (due|tre|quattro))?)\b/.exec(plain) ?? [];
+  return isSaid ? told.slice(0, one ? 1 : spokenNumber(count)) : [];
 }
 
 /** "È pagata?" asks for the same. */
@@ -37,59 +50,80 @@ const isOwed = ({ rows, ask, state = rows.join() === "taxes" ? "open" : undefine
   (state === "open" || state === "late" || (state === "paid" && ask === "whether")) &&
   rows.every((one) => one === "sales" || one === "purchases" || one === "taxes");
 
-/** What is owed besides: nothing where it is asked of anything else, or nobody knows what is left out. */
-export function besides(asked: Asked, said: string, known: Known, language: Language): Asked | undefined {
-  if (asked.is !== "query" || !isOwed(asked.query)) return undefined;
-  const sentence = sentenceOf(said, known, language);
-  const { plain, past, parties, companies } = sentence;
-  const whole = allOf.flatMap(([words, kind]) => (words.test(plain) ? kind : []));
-  const rows = asked.query.rows.filter((one) => !whole.includes(one));
-  // "Fatture senza IVA da pagare?"
-  const ofTaxes = rows.includes("taxes") ? (plain.replace("contributi", "inps").match(taxes) ?? []) : [];
-  const things = [...ofTaxes.map((one) => [one]), ...thingsIn(sentence, language.lexicon.things)];
-  const whom = [...parties.flat(), ...companies].map(({ id }) => id);
-  if (rows.length === 0 || whole.length + things.length + whom.length === 0) return undefined;
-  const { doubt: _, ...sure } = asked;
-  const query = { ...asked.query, rows };
-  // "Oltre all'affitto di novembre": that of October may be late, too.
-  if (past && things.length > 0) {
-    const [of, by] = ofTaxes.length > 0 ? (["taxes", "taxPeriod"] as const) : (["purchases", "own"] as const);
-    const only = { matter: things.flat() };
-    const apart: Query = { rows: [of], ask: "amount", only, time: { periods: periodsOf(past), by } };
-    return { ...sure, query: { ...query, apart } };
-  }
-  const only = { ...query.only, ...(whom.length > 0 && { without: whom }), except: some(things) };
-  return { ...sure, query: { ...query, only } };
-}
-
-const other = /(?<!\b(?:l|gli|le|un|d) )\baltr[oaie]\b(?! (?:ieri|giorn|mes|ann|settiman|trimestr|volt))/;
-
-/** "La luce è pagata?" - "ho altro di scaduto?" What was told isn't meant. */
-export function besidesTold(asked: Asked, plain: string, { query: apart, section }: Spoken): Asked {
-  const isOfOthers = asked.is === "query" && isOwed(asked.query) && !asked.query.only?.without && other.test(plain);
-  return isOfOthers && apart && !section ? { ...asked, query: { ...asked.query, apart } } : asked;
-}
-
-const nothingElse =
-  /^(?:(?:c e|ho) )?(?:(?:nient |nulla |null |qualcos |nessun |qualcun |dell )?altro|(?:oltre a|a parte) (?:quest|quell)\w*|sol(?:o|tanto) (?:quest|quell|lor|lu|le)\w*|(?:e )?tutto qui|e tutto|sono tutti)(?: (?:sei|ne|proprio|sicur[oa]|certo))*$/;
-
-/**
- * "Ho tasse scadute?" - "solo quella?", "nient'altro?" Besides a single thing that is whatever is owed, besides somebody it
- * is the same of others.
- */
-export function anythingElse(said: string, last: Query): Query | undefined {
-  const { rows, state = "open", only = {}, time } = last;
-  if (!nothingElse.test(said) || !isOwed(last)) return undefined;
-  const isOfOthers = said.includes("un altro");
-  const isOfOne =
-    /altro|oltre|parte/.test(said) && (only.matter ?? only.party ?? only.document ?? only.kind) !== undefined;
-  const isOfAny = isOfOne && !isOfOthers;
+/** The question before, without what is left out now. */
+function lastWithout(last: Query, whom: readonly string[], things: readonly string[]): Query {
+  const { rows, state = "open", ask, time, only = {} } = last;
+  const { company, party, kind = [], matter = [], document = [] } = only;
+  const others = (ids?: string[]) => some(ids?.filter((id) => !whom.includes(id)));
+  // "Chi versa l'IVA ogni mese?" - "gli altri quando la versano?"
+  if (rows.join() === "companies" && /mensile|trimestrale/.test(kind.join()))
+    return { rows: ["taxes"], state: "open", ask, only: { kind: ["iva"] } };
+  if (whom.length > 0) return { ...last, only: { ...only, party: others(party), company: others(company) } };
+  const own = [...kind.filter((one) => one !== "f24"), ...matter, ...document, ...(party ?? [])];
+  const isOfThat = things.length > 0 ? own.some((one) => things.includes(one)) : own.length > 0;
+  if (!isOfThat || !isOwed(last)) return last;
   return {
-    rows: isOfAny && !rows.includes("sales") ? ["purchases", "taxes"] : rows,
-    state: state === "paid" ? "late" : state,
-    ask: "whether",
-    only: isOfAny ? { company: only.company } : isOfOthers ? { ...only, party: undefined, company: undefined } : only,
-    ...(time && !isOfAny && { time }),
-    apart: last,
+    ...{ rows: rows.includes("sales") ? rows : ["purchases", "taxes"], state: state === "paid" ? "late" : state, ask },
+    ...(company && { only: { company } }),
+    ...(time?.by === "due" && { time }),
+  };
+}
+
+/** What is asked of all others, or of those alone: nothing where nobody knows who or what is said. */
+export function besides(
+  question: string,
+  spoken: Spoken,
+  known: Known,
+  language: Language,
+  read: (rest: string, before: Spoken) => Asked,
+): Asked | undefined {
+  const { said, rest, areMeant } = saidIn(question) ?? { said: "", rest: "" };
+  const sentence = sentenceOf(said, known, language);
+  const { plain, parties, companies } = sentence;
+  const { query: last, section, told } = spoken;
+  const isOfTaxes = /\b(?:tass[ae]|fisco|f24|stato|tributi)\b/.test(plain);
+  const whole = isOfTaxes ? "taxes" : /\b(?:fornitori|fatture)\b/.test(plain) ? "purchases" : undefined;
+  const ofTaxes =
+    plain.replace("contributi", "inps").match(/\b(?:iva|inps|inail|irpef|ires|irap|ritenut[ae])\b/g) ?? [];
+  const things = [...ofTaxes.map((one) => [one]), ...thingsIn(sentence, language.lexicon.things)];
+  const whose = isFirm(known) ? "company" : "party";
+  const whom = [...[...parties.flat(), ...companies].map(({ id }) => id), ...toldIn(plain, told[whose])];
+  const isOfLast = whom.length === 0 && /\b(?:quest|quell|loro)/.test(plain) && last && !section && isOwed(last);
+  const isAnything = isOfLast || whole || things.length + whom.length > 0;
+  // "Chi di loro?" is asked of several.
+  if (!isAnything || (areMeant && whom.length < 2)) return undefined;
+  const before = last && lastWithout(last, whom, things.flat());
+  const others = whom.length > 0 ? { named: {}, party: undefined, company: undefined } : {};
+  // "Solo quella?" is no sum, and what was paid isn't asked for again.
+  const again = before && (/loro|questo/.test(said) ? { ...before, ask: "whether" as const } : before);
+  const asked = /\p{L}{2}/u.test(rest) ? read(rest, { ...spoken, query: before, ...others }) : undefined;
+  // "Gli altri hanno pagato tutto?" goes on from who was told, however few words it has.
+  const understood = asked?.is === "unsure" && asked.words.length === 0 ? asked.understood : undefined;
+  const query = asked?.is === "query" ? asked.query : asked ? understood : again;
+  const isTold = query?.rows.every((one) => one === "taxes" || ofTrade.has(one));
+  if (!query || !isTold || (things.length + whom.length === 0 && !isOwed(query))) return undefined;
+  if (areMeant) return { is: "query", query: { ...query, only: { ...query.only, [whose]: whom } } };
+  // "L'IVA di marzo?" - "oltre all'IVA cosa gli scade?" Whatever has to be paid, unless it goes to the State.
+  const isOfAny = things.length > 0 && before !== last && !/\b(?:vers|tass|f24|fisc|stato|tribut)/i.test(rest);
+  const rows = (isOfAny ? before!.rows : query.rows).filter((one) => one !== whole);
+  // "Fatture senza IVA da pagare?"
+  if (rows.length === 0 || (ofTaxes.length > 0 && !rows.includes("taxes"))) return undefined;
+  const only = {
+    ...query.only,
+    ...(whom.length > 0 && { without: whom }),
+    ...(things.length > 0 && { except: [...(query.only?.except ?? []), ...things] }),
+  };
+  // "E gli altri quando?" Each has his own day.
+  const isOfDays = whom.length > 0 && /\bquando\b/i.test(rest);
+  const { doubt, ...sure } = asked?.is === "query" ? asked : { is: "query" as const, doubt: undefined };
+  const isGuess = doubt && rest === question && String(rows) !== String(last?.rows);
+  return {
+    ...{ ...sure, ...(isGuess && { doubt }) },
+    query: {
+      ...query,
+      ...{ rows, ...(Object.keys(only).length > 0 && { only }), ...(isOfLast && { apart: last }) },
+      ...(isOfAny && query.ask === "when" && { ask: "amount" }),
+      ...(isOfDays && { ask: "when", time: undefined }),
+    },
   };
 }

@@ -65,8 +65,6 @@ const sides: [said: RegExp, rows: RegExp][] = [
   [/^(?:sono|siamo) in pari$/, /^purchases\+taxes\/late\//],
   // "Fornitori a cui devo soldi da un po'?" What is owed for long is late.
   [/\b(?:dev\w+|dobbiamo|aspett\w+) .*\bda (?:un po|un pezzo|mesi|settimane|tempo)$/, /^\S+\/late\//],
-  // "Chi versa l'IVA ogni mese?" - "gli altri quando la versano?" No list of clients is asked for.
-  [/\b(?:gli altri|le altre)\b.*\bquan(?:d|t)/, /^(?!companies)\S+\//],
   // "La fattura 11 è stata registrata?" is asked of the journal, but not "il pagamento della 11 è registrato?"
   [
     /^(?!.*\b(?:non|(?:pag|incass|vers|sald|bonific|come|dove|perche|quando|chi)\w*)\b)(?=.*\b(?:xnumero|(?:fattur|bollett|parcell)\w+)).*\b(?:e|sono|stat[ae]|risulta\w*|gia|tutte) (?:registrat|contabilizzat)[ae]\b/,
@@ -92,18 +90,13 @@ const sides: [said: RegExp, rows: RegExp][] = [
 const ofSame =
   /^(?:e )?quanto (?:per|con|co[il]) (?:il |lo |la |l |i |gli |le )?(?!x|iva\b|tass)\w+$|\bil totale(?: (?:di|del|della|dell) (?:x\w+|mese|anno))*$/;
 
-/** "Chi ha tasse scadute?" - "gli altri sono a posto?" */
-const othersInOrder = /\bgli altri\b.* (?:a posto|apposto|in regola|in pari)$/;
-
 /** What may be asked for, the likeliest first, without what the words rule out. */
 export function rowsFor({ rows }: Guesses, sentence: Sentence, spoken: Spoken, things: readonly string[][]): Guess[] {
   const marked = sentence.words.join(" ");
   const [, said] = sides.find(([words]) => words.test(sentence.plain) || words.test(marked)) ?? [];
   // "Quanto ha preso per i loghi" - "e quanto per i volantini?"
-  const { query: last, section } = spoken;
-  const isOfSame =
-    !section && last && ((ofSame.test(marked) && isOfTrade(last)) || (othersInOrder.test(marked) && last.state));
-  const side = said ?? (isOfSame ? new RegExp(`^${last!.rows.join("\\+")}/`) : undefined);
+  const isOfSame = ofSame.test(marked) && !spoken.section && spoken.query && isOfTrade(spoken.query);
+  const side = said ?? (isOfSame ? new RegExp(`^${spoken.query!.rows.join("\\+")}/`) : undefined);
   // "Quanto mi deve Rossi?" - "e di Bianchi?", "quanto ho speso di luce?" - "e gas?" No text is asked for.
   const isQuery = asksAgain(sentence, spoken, things);
   const isText = asksTextAgain(sentence, spoken);

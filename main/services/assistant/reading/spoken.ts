@@ -13,6 +13,8 @@ export interface Spoken extends Before {
   /** What the last answer has named, and the last one that named several. */
   named: Named;
   listed: QueryFilter;
+  /** Who was asked about or told first in this talk, the latest first: "questi due", "loro", "gli altri". */
+  told: Record<"party" | "company", string[]>;
   /** What was asked for in a row, the latest first: "quanto mi deve Rossi?" - "e Bianchi?" */
   series: readonly Query[];
   /** What was to be paid, as long as it is only asked whether the money is there: "e quanto mi resta?" */
@@ -21,7 +23,7 @@ export interface Spoken extends Before {
   asked?: Asked;
 }
 
-export const nothing: Spoken = { text: "", named: {}, listed: {}, series: [] };
+export const nothing: Spoken = { text: "", named: {}, listed: {}, told: { party: [], company: [] }, series: [] };
 
 /** What is spoken of once a question was answered. */
 export function spokenAfter(asked: Asked, text: string, named: Named = {}, before: Spoken = nothing): Spoken {
@@ -31,6 +33,13 @@ export function spokenAfter(asked: Asked, text: string, named: Named = {}, befor
   const isOfOne = (ids: readonly string[] = []) => ids.length === 1 || (query?.first !== undefined && ids.length > 0);
   const whom = (key: "party" | "company") =>
     about?.[key] ?? (isOfOne(named[key]) ? named[key]!.slice(0, 1) : before[key]);
+  // Whoever is listed anew takes the place of who was told before.
+  const toldOf = (key: "party" | "company") => {
+    const told = before.told[key];
+    if (!query || query.only?.without) return told;
+    if (about?.[key]) return union([about[key], told]);
+    return query.first ? union([named[key]?.slice(0, 1) ?? [], told]) : (named[key] ?? []);
+  };
   return {
     query: query ?? before.query,
     section: asked.is === "section" ? asked.section : undefined,
@@ -39,6 +48,7 @@ export function spokenAfter(asked: Asked, text: string, named: Named = {}, befor
     company: whom("company"),
     named,
     listed: { ...before.listed, ...Object.fromEntries(Object.entries(named).filter(([, ids]) => ids.length > 1)) },
+    told: { party: toldOf("party"), company: toldOf("company") },
     series: query
       ? [query, ...(String(query.rows) === String(before.query?.rows) ? before.series : [])]
       : before.series,

@@ -54,10 +54,3 @@ export function thingsIn(sentence: Sentence, things: readonly string[][]): strin
 export const leaving =
   "(?:senza|tranne|salvo|(?<!\\b(?:ha|hanno) )tolt[oaie]|togli(?:endo)?|esclus[oaie]|esclud(?:i|endo)|a parte|eccetto|al netto|oltre(?= a))";
 export const except = `\\b${leaving}(?: (?:il|lo|la|l|i|gli|le|d\\w{0,4}|al\\w{0,2}|ai|agli)| contare| considerare)* (?:\\w+ (?:e|ed|o)(?: \\w{1,3})? )*`;
-
-/** What is asked for, and what is left out of it: "le spese senza l'affitto". */
-export function thingsApart(sentence: Sentence, things: readonly string[][]): Record<"asked" | "except", string[][]> {
-  const isExcept = ([said]: string[]) => new RegExp(except + said).test(sentence.plain);
-  const all = thingsIn(sentence, things);
-  return { asked: all.filter((one) => !isExcept(one)), except: all.filter(isExcept) };
-}

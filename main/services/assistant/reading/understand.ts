@@ -11,7 +11,7 @@ import { type Language, notInData } from "./language";
 import { isMark, ofAnother } from "./names";
 import { type Guess, type Guesses, guess } from "./net";
 import { choicesFor, othersThan, queryOf } from "./parts";
-import { apartIn, besides, besidesTold } from "./rest";
+import { besides } from "./rest";
 import { isFirm, type Known, type Sentence, sentenceOf } from "./sentence";
 import { rowsFor } from "./sides";
 import { nothing, type Spoken, spokenAfter } from "./spoken";
@@ -66,14 +66,9 @@ const asksAnew = /^(?:quant|qual|chi )\w*(?: \w+){4}/;
 const isOnline = /\bon ?line\b/i;
 
 function readIn(question: string, spoken: Spoken, known: Known, language: Language): Read {
-  const apart = apartIn(question);
-  // "E a parte l'IVA?" asks the same again.
-  const isAgain = apart && !/\p{L}{2}/u.test(apart.rest) && spoken.query;
-  const rest: Read | undefined = isAgain
-    ? { asked: { is: "query", query: isAgain }, text: spoken.text }
-    : apart && readIn(apart.rest, spoken, known, language);
-  const left = rest && besides(rest.asked, apart!.said, known, language);
-  return left ? { ...rest, asked: left } : readAll(question, spoken, known, language);
+  const read = (rest: string, before: Spoken) => readAll(rest, before, known, language).asked;
+  const asked = besides(question, spoken, known, language, read);
+  return asked ? { asked, text: plainText(question) } : readAll(question, spoken, known, language);
 }
 
 function readAll(question: string, spoken: Spoken, known: Known, language: Language): Read {
@@ -146,11 +141,10 @@ function readWhole(question: string, spoken: Spoken, known: Known, language: Lan
     whyRefused(sentence, spoken) ??
     nothingLateIn(sentence, spoken, isFirm(known)) ??
     anotherSide(sentence, spoken, language.lexicon.things);
-  if (other) return { asked: besidesTold({ is: "query", query: other }, sentence.plain, spoken), text };
+  if (other) return { asked: { is: "query", query: other }, text };
   const guesses = guessed(sentence, spoken, known, language);
   const asked = askedBy(sentence, guesses, spoken, known, language);
-  const ofOthers = besidesTold(asked, sentence.plain, spoken);
-  return { asked: ofTrust(question, sentence, asked, spoken, known, language.lexicon.things) ?? ofOthers, text };
+  return { asked: ofTrust(question, sentence, asked, spoken, known, language.lexicon.things) ?? asked, text };
 }
 
 /** "La Lavanderia Onda è a posto?" is what "Lavanderia Onda è a posto?" is: what he has learnt better counts. */
@@ -259,17 +253,12 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   const isSold = query.rows.every((kind) => ["sales", "collections", "result"].includes(kind)) && !query.state;
   const isThing = (word: string) => isSold && untold.some((said) => said.split(" ").includes(word));
   const strangers = isFirm(known) ? strangersIn(sentence, query) : [];
-  // "Gli altri hanno pagato tutto?" goes on from who was told.
-  const isGoingOn = again || query.only?.without !== undefined;
   const unread = [...new Set([...unknown.filter((word) => !isThing(word)), ...strangers])];
-  if (unread.length > 0 || (!isGoingOn && what.sureness < sureOfRows))
+  if (unread.length > 0 || (!again && what.sureness < sureOfRows))
     return { is: "unsure", understood: query, words: unread };
   const [text] = next.label === "text" ? textsIn(guesses, spoken) : [];
   // An overview has whatever else may be meant.
-  // "E gli altri quando pagano?" is asked of the same rows as before.
-  const isOfRest = query.only?.without !== undefined && String(query.rows) === String(spoken.query?.rows);
-  const isSure =
-    again || isOfRest || query.ask === "overview" || surenessOfAll({ ...guesses, rows: ofRows }, what) > sure;
+  const isSure = again || query.ask === "overview" || surenessOfAll({ ...guesses, rows: ofRows }, what) > sure;
   const doubt = (): Asked[] => {
     if (text && next.sureness * text.sureness > possible * what.sureness)
       return [{ is: "section", section: text.label }];

@@ -6,7 +6,7 @@ import type { Part } from "./net";
 import { moved, shifted } from "./periods";
 import { isFirm, type Known, type Sentence, unknownWords } from "./sentence";
 import type { Spoken } from "./spoken";
-import { thingsApart } from "./things";
+import { thingsIn } from "./things";
 import { around } from "./time-forms";
 import type { AskedTime } from "./times";
 
@@ -134,7 +134,7 @@ function mattersIn(sentence: Sentence, { query }: Spoken, things: readonly strin
   const textsOf = (meaning: string) =>
     phrases.filter((one) => one.meaning === meaning).map(({ from, to }) => words.slice(from, to).join(" "));
   const ofTax = phrases.filter(({ meaning }) => meaning.startsWith("tax-part="));
-  const named = thingsApart(sentence, things).asked.flat();
+  const named = thingsIn(sentence, things).flat();
   // "Vernici, quanto ho speso?" A word that isn't usual may be a thing wherever it stands.
   const unusual = unknownWords(sentence).map(({ word }) => word);
   return {
@@ -160,7 +160,6 @@ export function valuesIn(sentence: Sentence, spoken: Spoken, known: Known, { thi
   const numbers = documents.map((number) => known.documentsCalled(number, sentence)[0] ?? number);
   const { query, named, listed } = spoken;
   const told = named.document ?? [];
-  const whose = isFirm(known) ? "company" : "party";
   return {
     party: whomIn("party", party, spoken),
     company: whomIn("company", company, spoken),
@@ -175,11 +174,8 @@ export function valuesIn(sentence: Sentence, spoken: Spoken, known: Known, { thi
     without: {
       said: leftOut.test(sentence.plain) ? some(party) : undefined,
       kept: query?.only?.without,
-      party: query?.only?.party ?? (named.party?.length === 1 ? named.party : undefined),
-      company: query?.only?.company,
-      clients: isFirm(known) ? some(named.company) : undefined,
-      // "E gli altri?" - "quando pagano gli altri?" These are the same.
-      told: query?.only?.without ?? query?.only?.[whose] ?? some(named[whose]),
+      party: some(spoken.told.party),
+      company: some(spoken.told.company),
       documents: some(told),
     },
     matter: mattersIn(sentence, spoken, things),

@@ -40,14 +40,6 @@ export function nothing(found: Found, read: string, context: AiContext): string[
   const isOfBound = query.per !== undefined && (query.atLeast ?? query.atMost) !== undefined;
   const nobody = times.has(query.per) ? "nessun periodo" : "nessuno";
   const said = isOfBound ? nobody : `${none}non risulta nulla${where}`;
-  const isOfRest = query.ask === "whether" && (query.only?.without ?? query.only?.except) !== undefined;
-  const verdict =
-    holds === undefined
-      ? isOfRest
-        ? "Nient'altro. "
-        : ""
-      : query.ask === "why"
-        ? "Non risulta così. "
-        : yesOrNo(found);
+  const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta così. " : yesOrNo(found);
   return [`${verdict}${read}: ${said}.`, ...nextTo(found, context)];
 }

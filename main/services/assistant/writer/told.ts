@@ -21,23 +21,16 @@ const isUnsent = ({ states }: Row) =>
 
 /** Whom and what some rows are about, the first of them, and what they wait for. */
 export function namedIn(inOrder: readonly Row[]): Named {
-  const first = <Value>(values: (Value | undefined)[], most = 5) =>
-    [...new Set(values)].filter((one) => one !== undefined).slice(0, most);
+  const first = <Value>(values: (Value | undefined)[]) =>
+    [...new Set(values)].filter((one) => one !== undefined).slice(0, 100);
   // What was paid late is late no more.
   const unpaid = inOrder.filter(({ states }) => !states.includes("paid"));
   const periods = groupBy(inOrder, ({ taxPeriod: { from, to } = { from: "", to: "" } }) => `${from} ${to}`);
   const [period = " "] = periods.size === 1 ? periods.keys() : [];
   return {
-    // "E gli altri?" are none of them.
-    party: first(
-      inOrder.map(({ partyId }) => partyId),
-      100,
-    ),
-    company: first(
-      inOrder.map(({ companyId }) => companyId),
-      100,
-    ),
-    document: first(inOrder.map(({ documentId }) => documentId)),
+    party: first(inOrder.map(({ partyId }) => partyId)),
+    company: first(inOrder.map(({ companyId }) => companyId)),
+    document: first(inOrder.map(({ documentId }) => documentId)).slice(0, 5),
     // Among others that are to be sent, one that was refused is only one of them.
     state: waiting
       .filter((state) => unpaid.some(({ states }) => states.includes(state)))

@@ -170,10 +170,7 @@ const openings: readonly Opening[] = [
 export function yesOrNo(found: Found): string {
   const { without, except } = found.query.only ?? {};
   const said = saidOf(found);
-  // "A parte l'IVA ho altro di scaduto?", "nient'altro?"
-  return without || except
-    ? said.replace(/^Niente /, "Nient'altro ").replace(/^Nessun ritardo/, "Nessun altro ritardo")
-    : said;
+  return without || except ? said.replace(/^Niente /, "Nient'altro ").replace(/^Nessun /, "Nessun altro ") : said;
 }
 
 function saidOf(found: Found): string {
