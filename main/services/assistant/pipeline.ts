@@ -251,6 +251,11 @@ function isOfCheck(asked: Asked, { question }: Setting): boolean {
 
 async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {
   const { question, context, installation } = setting;
+  if (asked.is !== "unsure" && asked.of) {
+    const { of, ...others } = asked;
+    const said = await toldPlainly(others, setting);
+    return said.text.split("\n")[0]!.includes(of) ? said : { ...said, text: `${of}: ${said.text}` };
+  }
   if (asked.is === "query" && asked.untold) {
     const { untold, ...others } = asked;
     const said = await toldPlainly(others, setting);
@@ -259,7 +264,7 @@ async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {
       text: `Non so distinguere ${quoted(untold)}: i dati che leggo non lo dicono. Senza guardare a questo: ${said.text}`,
     };
   }
-  if (asked.is === "query" && asked.unread) {
+  if (asked.is !== "unsure" && asked.unread) {
     const { unread, ...others } = asked;
     const said = await toldPlainly(others, setting);
     return { ...said, text: `Non ho capito ${quoted(unread)}. Senza guardare a questo: ${said.text}` };

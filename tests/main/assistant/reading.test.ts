@@ -2409,6 +2409,16 @@ test("a client may be called by his trade, and where nobody has it all clients a
     "Cosa deve versare la fioraia?",
   ])
     expect(await read([question], firm)).toMatchObject([{ is: "unsure", words: ["fioraia"] }]);
+  expect(await read(["I conti della casa editrice tornano?"], firm)).toMatchObject([{ unread: ["casa editrice"] }]);
+});
+
+test("a word inside a client's name is no month, and his trade has a feminine, too", async () => {
+  const tattoo = { id: "tattoo", ragioneSociale: "Ago Nero Tattoo", ateco: "96.09.02" } as Company;
+  const known = { ...firm, companies: [...companies, tattoo] };
+  for (const client of ["Ago Nero", "la tatuatrice"])
+    expect(await read([`Quanto ha fatturato ${client} a ottobre?`], known)).toMatchObject([
+      { query: { rows: ["sales"], only: { company: ["tattoo"] }, time: october } },
+    ]);
 });
 
 test("a shop is called by what it is, and what it is called by is no way to sell", async () => {

@@ -91,21 +91,21 @@ const infinitive = /[aei]r(?:e|[mc]i|gli|l[aeio])?$/;
 const whom =
   /(?:^| )(?:ad|all?[oa]?|agli|ai|dal(?:l[oa]?)?|dagli|dai|con|dev(?:e|ono)|(?:ha|hanno) \w+(?:[aiu]t|pres|spes)o)$|^(?:e|soldi|incassi|quant[oi]|\w+(?:[aiu]t|pres|spes)[oaie]) da$/;
 
-/** "La fioraia quanto deve?", "quanto deve la fioraia?" */
+/** "La fioraia quanto deve?", "quanto deve la fioraia?", "i conti della restauratrice" */
 const ofSubject = [
   /^(?:(?:e|ma|invece|quindi) )*(?:il|lo|la|l) (\w+) (?:invece )?(?:quant\w+|cosa|(?:non )?(?:ha|deve|paga|e|sta))\b/,
   /\b(?:deve(?: \w+re)?|paga|ha(?: \w+[aiu]to)?) (?:il|lo|la|l) (\w+)(?: x\w+)*$/,
+  /\b(?:il|lo|la|l|del(?:l[oa]?)?) (\w+(?:tor|tric|ist|ai|ier|graf|log)[aeo])\b/,
 ];
 
 /** A client who is called by his trade, though none is known to have it: what all clients owe would be taken for his. */
-export function strangersIn(sentence: Sentence, { only = {}, rows }: Query): string[] {
-  const { words, phrases } = sentence;
-  const text = words.join(" ");
-  const [called] = ofSubject.flatMap((form) => form.exec(text)?.[1] ?? []);
+export function strangersIn(sentence: Sentence, { only = {}, rows = [] }: Partial<Query>): string[] {
+  const { words, phrases, strangers } = sentence;
+  const called = ofSubject.flatMap((form) => form.exec(words.join(" "))?.[1] ?? []);
   const isOfNobody = !only.company && !only.party && !only.matter && !rows.includes("companies");
-  const isTrade = phrases.some(({ meaning, from }) => meaning === "trade" && words[from] === called);
-  const isSomebody = isTrade || unknownWords(sentence).some(({ word }) => word === called);
-  return called && isOfNobody && isSomebody ? [called] : [];
+  const trades = phrases.flatMap(({ meaning, from }) => (meaning === "trade" ? words[from]! : []));
+  const people = [...trades, ...unknownWords(sentence).map(({ word }) => word)];
+  return isOfNobody ? [...new Set([...strangers, ...called.filter((said) => people.includes(said))])] : [];
 }
 
 /** "Guadagno di più la mattina o la sera?", but neither "a maggio o a giugno?" nor "da Rossi o da Bianchi?" */

@@ -32,6 +32,8 @@ export type Asked =
   | {
       is: "query";
       query: Query;
+      /** The client who is meant by "la tatuatrice": his name is told first. */
+      of?: string;
       /** The text that may be meant, should there be no such rows. */
       text?: string;
       /** Words before the question that say nothing: "stamani chi devo chiamare?" It is told that they weren't understood. */
@@ -54,6 +56,9 @@ export type Asked =
       taxes?: QueryFilter;
       late?: LatePayment;
       check?: Check;
+      of?: string;
+      /** Whose data are to be checked, where nobody knows him. */
+      unread?: string[];
       /** "Ho consegnato il 20 ottobre, entro quando fatturo?" */
       day?: string;
       /** "Quante tasse pago su 3.000 euro?" */

@@ -15,6 +15,8 @@ export interface Lexicon {
   trades: readonly string[][];
   /** What an activity is called, then how its codes begin. */
   activities: readonly string[][];
+  /** All words of those names, as a man is called. */
+  tradesmen: ReadonlySet<string>;
   /** The code of each country, then what it and its people are called. */
   countries: readonly string[][];
   /** What a text takes for one another, whatever the endings. */
@@ -41,6 +43,9 @@ function withPronouns(order: string): string[] {
   return [order, ...(/[ …]/.test(order) ? [] : pronouns.map((pronoun) => order + pronoun))];
 }
 
+/** "La tatuatrice" does what "il tatuatore" does. */
+export const asMan = (name: string) => name.replace(/trice\b/g, "tore").replace(/[ae]\b/g, "o");
+
 export function parseLexicon(text: string): Lexicon {
   const lines = text.split("\n").filter((line) => line && !line.startsWith("#"));
   const entries = lines.flatMap((line) => {
@@ -61,6 +66,7 @@ export function parseLexicon(text: string): Lexicon {
     things: [...named("matter"), ...named("trade")],
     trades: named("trade"),
     activities: named("activity"),
+    tradesmen: new Set(named("activity").flatMap((names) => names.flatMap((name) => asMan(name).split(" ")))),
     countries: named("country"),
     alike: named("alike"),
     words: new Set(phrases.flatMap(({ words }) => words.flatMap((one) => (one.isBeginning ? [] : one.text)))),

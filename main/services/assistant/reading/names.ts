@@ -1,7 +1,7 @@
 import type { Company, Counterparty, InvoiceCycle } from "../../../../shared/contracts";
 import { remembered } from "../../../../shared/remember";
 import { stemOf } from "../executor/matching";
-import { isForm } from "./lexicon";
+import { asMan, isForm } from "./lexicon";
 import { type LivingIn, type Place, residentsIn } from "./towns";
 import { isSlipOf, plainText } from "./words";
 
@@ -79,6 +79,16 @@ const ofBuying = /\bcost\w+|\b(?:da|ho|abbiamo) (?:gia )?(?:pag|spes|compr)\w+/;
 export const ofAnother = /\b[mc]i (?:ha|hanno|fa|fanno|d[eo]v\w+|port\w+|rend\w+|frutt\w+)\b/;
 /** After whoever is asked about. */
 const ofSomebody = /^(?:ha|deve|paga|a|e|non|chi|come?|cosa|quando|quant\w)$/;
+
+/** "Ago Nero a ottobre": what stands beside another word of the same name is no time. It gets a sign before it. */
+export function withNamesKept(text: string, { companies, chosen, partiesOf }: KnownNames): string {
+  const lists = [companies, ...partiesOf(chosen)].map(indexOf);
+  const words = text.split(" ");
+  const areOfOne = (one = "", other = "") =>
+    one !== other && lists.some((index) => index.get(one)?.some((item) => index.get(other)?.includes(item)));
+  const isKept = (at: number) => areOfOne(words[at], words[at - 1]) || areOfOne(words[at], words[at + 1]);
+  return words.map((word, at) => (isKept(at) ? `_${word}` : word)).join(" ");
+}
 
 /** Whether it stands in the name of anybody who may be meant. */
 export function isNameWord(word: string, { companies, chosen, partiesOf }: KnownNames): boolean {
@@ -221,17 +231,19 @@ function byActivity(
   const all = activities.flatMap((own) => {
     const called = own.filter((said) => !isCode(said));
     const names = trades.filter((trade) => called.some((name) => trade.includes(name))).flat();
-    return [...new Set([...called, ...names])].map((name) => ({ name: name.split(" "), codes: own.filter(isCode) }));
+    const alike = new Set([...called, ...names].map(asMan));
+    return [...alike].map((name) => ({ name: name.split(" "), codes: own.filter(isCode) }));
   });
+  const said = words.map((word) => asMan(word.replace(/^de\w{1,3}$/, "di")));
   return words.flatMap((_, from) => {
     if (!withArticle.test(words[from - 1] ?? "")) return [];
-    const isThere = ({ name }: { name: string[] }) => name.every((word, place) => words[from + place] === word);
-    const said = all.filter(isThere);
+    const there = all.filter(({ name }) => name.every((word, place) => said[from + place] === word));
     // "Il negozio di fiori" says more than "il negozio".
-    const longest = Math.max(...said.map(({ name }) => name.length));
-    const codes = said.flatMap((one) => (one.name.length === longest ? one.codes : []));
+    const longest = Math.max(...there.map(({ name }) => name.length));
+    const codes = there.flatMap((one) => (one.name.length === longest ? one.codes : []));
     const items = clients.filter(({ ateco }) => codes.some((code) => ateco.startsWith(code)));
-    return items.length === 1 ? [{ items, from, to: from + longest }] : [];
+    // "I trasporti" are something that is bought.
+    return longest > (ofSeveral.test(words[from - 1]!) ? 1 : 0) ? [{ items, from, to: from + longest }] : [];
   });
 }
 
@@ -239,6 +251,8 @@ export interface Whom {
   /** With marks in place of the names. */
   words: string[];
   companies: Company[];
+  /** "Casa editrice": a trade after its article that no client has, or several. */
+  strangers: string[];
   /** Each of them with all records of his: one may be customer and supplier. */
   parties: Counterparty[][];
 }
@@ -269,11 +283,15 @@ export function whomIn(
   });
   const called = [...ofClients, ...ofWorkers].filter(({ items }) => items.length === 1).filter(isBeside(own));
   const only = called.length === 1 ? called[0]!.items[0] : undefined;
-  const others = single
-    ? []
-    : findNames(words, partiesOf(only), language, capitals, { isTraded, besides: [] }).filter(isBeside(called));
-  const isAnybody = single !== undefined || called.length + others.length > 0;
-  const companies = isAnybody ? called : byActivity(words, clients, language);
+  const byTrade = single || only ? [] : byActivity(words, clients, language);
+  // "La scuola guida" is no school.
+  const inFull = byTrade.filter(({ from, to }) => to > from + 1);
+  const found = single ? [] : findNames(words, partiesOf(only), language, capitals, { isTraded, besides: [] });
+  const others = found.filter(isBeside([...called, ...inFull]));
+  const ofTrade = called.length + others.length > 0 ? inFull : byTrade;
+  const isOne = ({ items }: Place<Company>) => items.length === 1;
+  const companies = [...called, ...ofTrade.filter(isOne)];
+  const strangers = ofTrade.filter((one) => !isOne(one)).map(({ from, to }) => words.slice(from, to).join(" "));
   const there = residentsIn(words, single, single ? own : [...companies, ...others], language, known.livingIn);
   const isElsewhere = isBeside([...there.clients, ...there.parties]);
   const clientsCalled = companies.filter(isElsewhere);
@@ -288,6 +306,7 @@ export function whomIn(
   return {
     words,
     companies: [...new Set([...clientsCalled, ...there.clients].flatMap(({ items }) => items))],
+    strangers,
     parties: parties.map(({ items }) => items),
   };
 }

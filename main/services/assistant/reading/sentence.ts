@@ -4,8 +4,8 @@ import { descending } from "../../../../shared/lists";
 import { stemOf } from "../executor/matching";
 import type { Named, Query } from "../query";
 import type { Language, Words } from "./language";
-import { phrasesIn, type Said } from "./lexicon";
-import { article, isMark, isNameWord, isStandIn, type KnownNames, whomIn, withArticle } from "./names";
+import { asMan, phrasesIn, type Said } from "./lexicon";
+import { article, isMark, isNameWord, isStandIn, type KnownNames, whomIn, withArticle, withNamesKept } from "./names";
 import { type Numbers, readNumbers } from "./numbers";
 import type { AskedPeriod } from "./periods";
 import { type AskedTime, isOver, readTime } from "./times";
@@ -42,6 +42,7 @@ export interface Sentence extends Omit<Numbers, "rest"> {
   /** "È": without its accent it would be an "and". */
   saysIs: boolean;
   companies: Company[];
+  strangers: string[];
   /** Each with all his records: one may be customer and supplier. */
   parties: Counterparty[][];
   /** The last time called so, as what has happened has it. */
@@ -63,6 +64,7 @@ export function sentenceOf(question: string, known: Known, language: Words, befo
     known.isTraded?.(word, "attiva") ||
     known.isWorker?.(word) ||
     known.isPlace?.(word) ||
+    lexicon.tradesmen.has(asMan(word)) ||
     false;
   const said = withoutGreeting(withWholeVerbs(question, { vocabulary, isName }));
   const isLikeKnown = (word: string) =>
@@ -71,13 +73,14 @@ export function sentenceOf(question: string, known: Known, language: Words, befo
     ...{ vocabulary, isName, isLikeKnown },
     ...{ beginnings: lexicon.beginnings, goods: known.goods },
   });
-  const { rest, ...numbers } = readNumbers(plain);
+  const { rest: spelt, ...numbers } = readNumbers(plain);
+  const rest = withNamesKept(spelt, known);
   const named = [...said.matchAll(/(?<=[\p{L}\d,][ '’])\p{Lu}\p{Ll}+/gu), ...said.matchAll(afterTitle)];
   const capitals = new Set(named.map(([word]) => plainText(word)));
   const past = readTime(rest, "last", before);
   // "E di tasse quanto pago a dicembre?" after last year is asked of the one to come.
   const due = isOver(plain) ? past : readTime(rest, "next", before && before.to >= todayUtc() ? before : undefined);
-  const whom = whomIn(past.rest.split(" "), known, language, capitals);
+  const whom = whomIn(past.rest.replace(/\b_/g, "").split(" "), known, language, capitals);
   const traded = (cycle: InvoiceCycle) =>
     new Set(whom.words.filter((word) => !isListed(word) && known.isTraded?.(word, cycle)));
   const workers = whom.words.filter((word) => !isListed(word) && known.isWorker?.(word));

@@ -1,11 +1,12 @@
 import { monthNames } from "../../../../shared/dates";
 import type { Query } from "../query";
 import { normalizeQuestion } from "../text";
+import { strangersIn } from "./accounted";
 import { ownWords } from "./again";
 import type { Asked, AskedQuery, Check } from "./asked";
 import { isMark, isTime } from "./names";
 import { monthsOf } from "./periods";
-import type { Known, Sentence } from "./sentence";
+import { isFirm, type Known, type Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
 import { thingsIn } from "./things";
 import { amountsIn, periodsOf, some } from "./values";
@@ -288,6 +289,7 @@ export function ofTrust(
   const matter = some(thingsIn(sentence, things).flat());
   return {
     ...{ is: "section", section: ofFigures, check: checkIn(sentence, spoken, isDoubted) },
+    unread: isFirm(known) ? some(strangersIn(sentence, { only: { company, party } })) : undefined,
     ...((company ?? party ?? matter) && {
       about: { ...(company && { company }), ...(party && { party }), ...(matter && { matter }) },
     }),

@@ -8,7 +8,7 @@ import { isMoving } from "./due";
 import { featuresOf, labelsBefore, rowsOf } from "./features";
 import { anotherSide, whyRefused } from "./going-on";
 import { type Language, notInData } from "./language";
-import { isMark, ofAnother } from "./names";
+import { isMark, isNameWord, ofAnother } from "./names";
 import { type Guess, type Guesses, guess } from "./net";
 import { choicesFor, othersThan, queryOf } from "./parts";
 import { besides } from "./rest";
@@ -144,7 +144,11 @@ function readWhole(question: string, spoken: Spoken, known: Known, language: Lan
   if (other) return { asked: { is: "query", query: other }, text };
   const guesses = guessed(sentence, spoken, known, language);
   const asked = askedBy(sentence, guesses, spoken, known, language);
-  return { asked: ofTrust(question, sentence, asked, spoken, known, language.lexicon.things) ?? asked, text };
+  const meant = ofTrust(question, sentence, asked, spoken, known, language.lexicon.things) ?? asked;
+  const isOfData = meant.is === "query" || (meant.is === "section" && meant.check !== undefined);
+  const isNamed = sentence.plain.split(" ").some((word) => isNameWord(word, { ...sentence, partiesOf: () => [] }));
+  const of = isFirm(known) && !isNamed ? sentence.companies[0]?.ragioneSociale : undefined;
+  return { asked: of && isOfData ? { ...meant, of } : meant, text };
 }
 
 /** "La Lavanderia Onda è a posto?" is what "Lavanderia Onda è a posto?" is: what he has learnt better counts. */

@@ -44,12 +44,14 @@ const verb =
 /** What stands before a verb that has no subject. */
 const noSubject =
   /(?:^|\b(?:e|ma|poi|quindi|allora|invece|se|che|chi|cosa|come|dove|quando|perche|quant[oa]|qual[ei]|(?:quant\w|che|qual\w) \w+|non|ne|l[aoie]?|gli) )$/;
+/** "I clienti di Rossi hanno pagato?" - "e di quest'anno chi manca?" is asked of them. */
+const ofHisCustomers = /\bclienti d\w+ (?:\w+ )?xazienda\b/;
 const ofHim = /\bsu(?:o|a|oi|e)\b|\bgli (?:ha|d[eo])/;
 
 /** Of which clients a firm asks: "ha clienti in ritardo?" and "il suo fornitore più caro?" go on from the last one. */
 export function clientsMeant(
   { plain, parties, companies }: Sentence,
-  { company, named }: Spoken,
+  { company, named, text }: Spoken,
   known: Known,
 ): "spoken" | "any" | undefined {
   if (!isFirm(known) || parties.length + companies.length > 0) return undefined;
@@ -57,6 +59,7 @@ export function clientsMeant(
   const before = plain.slice(0, said?.index);
   const isOfAny = said !== null && anyClient.test(said[1] ? before : plain);
   const isOfOne = company?.length === 1 && (named.company?.length ?? 0) < 2;
+  if (isOfOne && ofHisCustomers.test(text) && /\bchi\b/.test(plain)) return "spoken";
   if (isOfOne && (ofHim.test(plain) || (said && !isOfAny && noSubject.test(before)))) return "spoken";
   return isOfAny && !/\b(?:loro|due|tre)\b/.test(plain) ? "any" : undefined;
 }
