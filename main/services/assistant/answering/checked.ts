@@ -79,7 +79,7 @@ function inOrder({ isOfDoubles, isOfAll, period }: Check, rowsOf: RowsOf, contex
 
 /** "Ci sono doppioni?", "altri ne vedi?", "e gli altri clienti?", "quella di Rossi di maggio l'ho messa due volte?" */
 function doubles({ check, about }: AskedCheck, isAsked: IsAsked, rowsOf: RowsOf, context: AiContext): Told {
-  const { besides = [], period, isOfWhich, isOfVat } = check!;
+  const { besides = [], period, isOfWhich, isOfVat, isOfCosts } = check!;
   const { party, matter = [] } = about ?? {};
   // Whoever names a customer asks for what was issued.
   const issued = party ? doublesAmong(rowsOf("sales") ?? []) : [];
@@ -94,7 +94,12 @@ function doubles({ check, about }: AskedCheck, isAsked: IsAsked, rowsOf: RowsOf,
   if (meant.length > 0) {
     // "La spesa del gasolio l'ho messa due volte?" A bill may call it otherwise.
     const isSure = !isOfWhich && (matter.length === 0 || ofThing.length > 0);
-    const some = isOfVat ? vatWithout(meant, rowsOf, context) : isSure ? `Sì, ${number}` : upperFirst(number);
+    const tooMuch = `forse di ${formatEuro(sumMoney(meant, ({ double }) => double.net))} senza IVA`;
+    const some = isOfVat
+      ? vatWithout(meant, rowsOf, context)
+      : isSure
+        ? `Sì, ${isOfCosts ? tooMuch : number}`
+        : upperFirst(number);
     return toldOf([`${some}, da confrontare con gli originali:`, ...lines].join("\n"), bothOf(found));
   }
   if (besides.length > 0) return toldOf("No, non vedo altre fatture doppie.", []);

@@ -10,6 +10,8 @@ export interface Check {
   isOfWhich?: true;
   /** "Se ne tolgo una quanto diventa l'IVA?" */
   isOfVat?: true;
+  /** "Quindi i costi sono gonfiati?" */
+  isOfCosts?: true;
   /** "Salta qualche numero?" */
   isOfNumbers?: true;
   /** "Posso fidarmi dei numeri?", "manca qualcosa?" Whoever speaks of data, calculations or the audit gets the report. */

@@ -239,6 +239,9 @@ const withdrawn = "(?:tol[gt]|togl|lev[aio]|elimin|cancell|ritir|annull|butt)\\w
 const ofWithdrawal = new RegExp(`\\b(?:${withdrawn}|quale delle due(?!.*\\bpag))\\b`);
 const ofChange = new RegExp(`\\b(?:${withdrawn}|(?:cambi|divent|aument|sal[ei])\\w*|senza(?! (?:l )?iva)|piu|meno)\\b`);
 
+const ofTooMuch =
+  /^(?!.*\b(?:come|quant\w*|qual\w*|chi|cosa)\b).*\b(?:cost[io]|spes[ae]|speso|acquisti)\b.*\b(?:gonfi\w*|sbagliat\w|fals\w*|tropp\w*|piu|meno)\b/;
+
 /** "Ho fatture doppie?" - "come ne tolgo una?", "quale delle due?", "quanto cambia l'IVA?" */
 function afterDoubles(
   { plain, past, companies }: Sentence,
@@ -253,6 +256,11 @@ function afterDoubles(
   const isOfChange = (isOfThem && text === ofDouble) || (ofChange.test(plain) && (isOfThem || ofBillTwice.test(plain)));
   if (isOfChange && /^(?!.*\bcome\b).*\biva\b/.test(plain)) {
     const check: Check = { isOfDoubles: true, isOfVat: true, ...(past && { period: past.period }) };
+    return { is: "section", section: ofFigures, check, about };
+  }
+  // "Quindi i costi di luglio sono gonfiati?"
+  if (isOfThem && ofTooMuch.test(plain)) {
+    const check: Check = { isOfDoubles: true, isOfCosts: true, ...(past && { period: past.period }) };
     return { is: "section", section: ofFigures, check, about };
   }
   const isOther = asked.is !== "unsure" && !asked.doubt && text !== ofFigures;
