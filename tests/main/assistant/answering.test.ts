@@ -157,6 +157,19 @@ test.each<[question: string, day: string, companyId: string | undefined, query: 
     { rows: ["taxes"], state: "paid", only: { matter: ["secondo"] }, ...during("2025-11-01", "2025-11-30", "due") },
     /dal 01\/11\/2025 al 01\/12\/2025/,
   ],
+  // The next one is still to come.
+  [
+    "E quella di aprile l'avevamo versata?",
+    ...(["2027-02-10", "alfa"] as const),
+    { ...paid, ask: "whether", only: { kind: ["iva"] }, ...during("2027-04-01", "2027-04-30", "due") },
+    /^Sì\. IVA marzo 2026: versati 132,00/,
+  ],
+  [
+    "Chi non ha versato il secondo acconto?",
+    ...(["2026-12-10", undefined] as const),
+    { ...open, only: { matter: ["secondo"] }, per: "company", ...during("2026-11-01", "2026-11-30", "due") },
+    /importo non noto\.\n- .*: Secondo acconto imposte/,
+  ],
   [
     "I mensili quanto versano il 16? Beta no?",
     ...(["2026-04-10", undefined] as const),

@@ -135,6 +135,14 @@ function nextSuchTime({ time, ...query }: Query, rowsOf: RowsOf): Query | undefi
   return { ...query, time: { ...time, periods } };
 }
 
+/** "La rata di luglio l'avevamo pagata?" In June nothing is known of this year's: the last one is meant. */
+function lastSuchTime(query: Query, rowsOf: RowsOf): Query | undefined {
+  const { rows, state, time } = query;
+  const isToCome = time?.periods.every(({ from }) => from > todayUtc());
+  if (rows.join() !== "taxes" || state !== "paid" || !isToCome || run(query, rowsOf).rows.length > 0) return undefined;
+  return { ...query, time: { ...time!, periods: time!.periods.map((period) => yearsLater(period, -1)) } };
+}
+
 /** "Abbiamo pagato gli stipendi?", "quanto è costata la tredicesima?" What no bill is about is told by what was paid. */
 export function paidInJournal(
   { rows, state, only, time, ...query }: Query,
@@ -257,6 +265,7 @@ const places: readonly Elsewhere[] = [
   advanceOf,
   partPaymentOf,
   nextSuchTime,
+  lastSuchTime,
   withheldThen,
   onIncomeOf,
   paidByForms,

@@ -213,7 +213,8 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   // The day on which something was paid is none of what is still to be paid.
   const paid = isOfPeriod && query.state === "paid" ? owed.filter(({ states }) => states.includes("paid")) : [];
   const timely = paid.length > 0 ? paid : owed;
-  const isOfTax = query.only?.kind?.some((kind) => kind !== "f24" && kind !== "duty");
+  const { kind: ofKinds, matter } = query.only ?? {};
+  const isOfTax = ofKinds?.some((kind) => kind !== "f24" && kind !== "duty") || matter?.[0] === "secondo";
   // "Chi non ha pagato l'INPS?", "quando l'ho pagata?" is asked of those, too, whose amount nobody knows.
   const isOfState = query.ask === "whether" && query.state !== "open";
   const isOfPayment = asksForPayment(query) && !timely.some(({ paidDate }) => paidDate);

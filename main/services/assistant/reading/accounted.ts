@@ -46,9 +46,9 @@ export function asksForFigures(plain: string): boolean {
   return ofAmounts.test(plain);
 }
 
-/** "Quanti clienti mi pagano col bancomat?", "chi di loro usa il POS?", but not "quanti contanti può darmi un cliente?" */
+/** "Quanti clienti mi pagano col bancomat?", "la pagano in contanti o con la carta?", but not "quanti contanti può darmi un cliente?" */
 export const asksForPeople =
-  /^(?!.*\b(?:poss|puo|dev|rischi|come|se)\w*\b)(?:(?:e|ma|ci sono|c e|ho|[tf]ra i) )*(?:(?:quant|qual|che )\w* ?)?(?:client|fornitor|person|gente|qualcuno|chi (?:di loro|[mc]i|si|us|accett)\b)/;
+  /^(?!.*\b(?:poss|puo|dev|rischi|come|se)\w*\b)(?:(?:e|ma|ci sono|c e|ho|[tf]ra i) )*(?:(?:quant|qual|che )\w* ?)?(?:client|fornitor|person|gente|qualcuno|(?:\w{2,3} )?pagano\b.* o |chi (?:di loro|[mc]i|si|us|accett)\b)/;
 
 /** The words that stand for what a query looks at. */
 function usedIn({ only = {} }: Query): string[] {

@@ -212,6 +212,16 @@ export const neverLate = /(?<!\bcome )\bmai\b.*\b(?:ritard\w*|tardi)\b/;
 const anyCustomer =
   /\b(?:qualcuno|(?:qualche|un|dei|alcuni) client\w)\b|\b(?:ho|abbiamo|ci sono) clienti\b|^clienti che\b/;
 
+/** "Chi non ha pagato l'acconto IVA?", but neither what he risks nor when he has to. */
+export const hasNotPaid =
+  /^(?:(?:e|ma|c e|ci sono) )*(?:chi|qualcuno|qual(?:i|che) \w+|client[ei]|aziend[ae])(?: (?!non)\w+){0,3} non (?:[mc]i )?ha(?:nno)? (?:ancora )?(?:pagat|versat|saldat)\w\b(?!.*\b(?:c?os[ae]|come|quanto|quando|che|rischi\w+|sanzion\w+|dev\w+|puo|poi)\b)/;
+
+/** "C'è qualcuno che non ha versato il secondo acconto?" is asked for each of them, and not whether it is so. */
+export function whoHasNotPaid(query: Query, { plain }: Pick<Sentence, "plain">): Query {
+  const isOfClients = query.rows.join() === "taxes" && !query.only?.company && hasNotPaid.test(plain);
+  return isOfClients ? { ...query, ask: "amount", per: "company" } : query;
+}
+
 /** "C'è qualcuno che salda sempre entro la scadenza?" is asked of somebody, and not whether all do. */
 export function whoIsPunctual(query: Query, { plain }: Pick<Sentence, "plain">): Query {
   const { state, ...others } = query;

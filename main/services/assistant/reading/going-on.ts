@@ -96,15 +96,17 @@ const isOwed = new RegExp(
  */
 const afterAdvance: Rule = (said, { rows, only, time }, { named }, sentence) => {
   const { companies, parties, past, due } = sentence;
-  const isOfAdvance = rows.join() === "taxes" && only?.matter?.[0] === "acconto" && parties.length === 0;
+  const [part = ""] = only?.matter ?? [];
+  const isOfAdvance = rows.join() === "taxes" && /^(?:acconto|secondo)$/.test(part) && parties.length === 0;
   if (!isOfAdvance || !isOwed.test(ownWords(sentence).join(" "))) return undefined;
   const until = named.period?.[1] ?? time?.periods[0]?.to;
   const isNext = ({ period: { from } }: AskedTime) => until && from > until && daysBetween(until, from) < 92;
   const rest = [past, due].find((one) => one && isNext(one));
   const isPaid = companies.length === 0 && named.state?.length === 0;
   if (past ? !rest : isPaid) return undefined;
-  const company = some(companies.map(({ id }) => id)) ?? only.company;
-  const told = until ? { periods: [around(until, "mese")], by: "due" as const } : undefined;
+  const company = some(companies.map(({ id }) => id)) ?? only?.company ?? named.company;
+  // The second one on the income falls due before the year it is for has ended.
+  const told = until && part === "acconto" ? { periods: [around(until, "mese")], by: "due" as const } : undefined;
   const when = rest ? { periods: periodsOf(rest), by: "due" as const } : (time ?? told);
   return {
     ...{ rows, state: "open", ask: said.includes("quando") ? "when" : "amount" },
@@ -239,7 +241,17 @@ export function whyRefused({ plain, words }: Sentence, { named, company }: Spoke
   return { rows: ["sales"], state: "refused", ask: "why", only: { company, document } };
 }
 
+/** "Di chi mi posso fidare di più?" - "e di chi meno?", "e il meno?" is the other end of what was told. */
+const otherEnd: Rule = (said, { first, ...last }, { text }) => {
+  const [, way] =
+    /^(?:(?:d[ia]|a|su|con) )?(?:chi|qual\w*|il|la)(?: (?:e|il|la|mi|ci|di))* (piu|meno)$/.exec(said) ?? [];
+  const isOfEnd = first && /^(?:most|least)$/.test(first.which) && first.of !== "date";
+  if (!way || !isOfEnd || text.split(" ").includes(way)) return undefined;
+  return { ...last, first: { which: first.which === "most" ? "least" : "most", of: first.of } };
+};
+
 const rules: readonly Rule[] = [
+  otherEnd,
   toOtherMonth,
   paidLater,
   leftOncePaid,

@@ -14,6 +14,7 @@ import {
   settled,
   stillOwed,
   toCome,
+  whoHasNotPaid,
   whoIsPunctual,
 } from "./due";
 import { notInData } from "./language";
@@ -33,7 +34,8 @@ import { amountsIn, ofTrade, othersOf, traded, type Values, type ValuesIn } from
 const ofOthers = /\bchi altr[oi]\b/;
 
 /** "Quindi nessuno mi deve niente?" is asked of all, whoever was spoken of. */
-const anybody = /\b(?:nessuno|qualcuno|qualcun altro|chiunque)\b/;
+const anybody =
+  /\b(?:nessuno|qualcuno|qualcun altro|chiunque|(?:sono|pagano|hanno pagato) tutti(?! \w+t[oi]\b)|tutti (?:hanno|pagano|in regola))\b/;
 
 /** Whose these are is asked of the clients of a firm: they have no customers of their own. */
 const ofClients: ReadonlySet<RowKind> = new Set(["taxes", "requests", "work", "companies", "money"] as const);
@@ -55,8 +57,8 @@ const notSaid = {
 
 /** Who comes first is said by the words: what it can't be. */
 const ways: [said: RegExp, not: RegExp][] = [
-  // "Chi è il meno affidabile?" is none who is punctual.
-  [/\bmeno (?:puntual|precis|affidabil)\w+/, /^least-days/],
+  // "Chi è il meno affidabile?", "di chi mi fido meno?" is none who is punctual.
+  [/\bmeno (?:puntual|precis|affidabil)\w+|\bfid\w+ (?:di )?meno\b/, /^least/],
   [neverLate, /^most-days/],
   // "Ti sbagli, Rossi mi doveva di più" ranks nobody.
   [/^(?!.*\b(?:chi|qual\w*|quell\w+)\b).*\b(?:mi|ci) d[eo]v\w+ di piu\b/, /^[^-]/],
@@ -243,7 +245,7 @@ export function queryOf(
   const isOfAmounts = amounts.length > 0 || !query.state;
   if (query.ask === "why" && isOfMoney && isOfAmounts && !query.per)
     Object.assign(query, { amounts, state: undefined });
-  const ofTime = [toCome, stillOwed, ofBilledFee, ofInstalments, paidThen, whoIsPunctual].reduce(
+  const ofTime = [toCome, stillOwed, ofBilledFee, ofInstalments, paidThen, whoIsPunctual, whoHasNotPaid].reduce(
     (one, meaning) => meaning(one, sentence),
     query,
   );

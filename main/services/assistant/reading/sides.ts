@@ -1,4 +1,5 @@
 import { asksAgain, asksTextAgain, isOfTrade } from "./again";
+import { hasNotPaid } from "./due";
 import type { Guess, Guesses } from "./net";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
@@ -13,10 +14,15 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /^(?:e |ma )?come (?:l\w |si |lo |posso |devo )?(?:sistem|corregg|rimedi|rimand|aggiust|rifa|risolv)\w*\b/,
     /^text$/,
   ],
+  // "L'anticipo dell'anno scorso quanto era?" No text knows a figure of one's own.
+  [
+    /^(?!.*\b(?:limit|sogli|aliquot|percentual|tass[oi]\b))(?=.*\bx\w+passato\b).*\bquant[oaie] (?:era|erano|e stat\w|sono stat\w)\b/,
+    /\//,
+  ],
   // "Il meccanico nuovo quanto mi ha fatto guadagnare?" was paid for that, but it isn't asked.
   [
-    /\b[mc]i (?:ha|hanno|fa|fanno) (?:fatto |fatt[oa] )?(?:guadagn|incass|fattur|frutt|lavor)\w+/,
-    /^(?:sales|result|collections)\//,
+    /\b[mc]i (?:ha|hanno|fa|fanno) (?:fatto |fatt[oa] )?(?:guadagn|incass|fattur|frutt|lavor)\w+|\bquanto [mc]i (?:lasci|spend|port|frutt|rend)\w+/,
+    /^(?:sales|result|collections)\/\S*\/-$/,
   ],
   // "Quanto devo tirar fuori per i fornitori?" No tax is paid to them.
   [
@@ -46,7 +52,7 @@ const sides: [said: RegExp, rows: RegExp][] = [
   ],
   // "Quanti soldi mi dovrebbero uscire a luglio?"
   [
-    /^(?!.*\b(?:entr|fattur|cost|soci|regim|forfett))(?:e |.*\b(?:soldi|quant[oi])\b).*\b(?:esc(?:e|ono)|usc(?:ir\w*|it[oi]))\b/,
+    /^(?!.*\b(?:entr|fattur|cost|soci|regim|forfett))(?:e |.*\b(?:soldi|quanto|quanti ne)\b).*\b(?:esc(?:e|ono)|usc(?:ir\w*|it[oi]))\b/,
     /^(?:payments|purchases|taxes)\S*\//,
   ],
   // "Chiudo per ferie, cosa devo pagare prima?"
@@ -79,11 +85,9 @@ const sides: [said: RegExp, rows: RegExp][] = [
   ],
   // "Se mi pagano tutti quelli in ritardo quanto incasso?" is asked of these alone, and not of what would be in the bank.
   [/\bse\b.*\b(?:in ritardo|ritardatari|morosi|scadut[ie])\b.*\bquanto (?:incass|recuper)\w+$/, /^sales\/late\//],
-  // "Chi non ha pagato l'acconto IVA?" No text knows whom, but what he risks.
-  [
-    /^(?:e |ma )?chi non ha(?:nno)? (?:ancora )?(?:pagat|versat)\w (?!.*\b(?:c?os[ae]|come|quanto|che|rischi\w+|sanzion\w+|dev\w+|puo|poi)\b)/,
-    /\//,
-  ],
+  // "Chi non ha pagato l'acconto IVA?", "c'è qualcuno che non ha versato?" No text knows whom, but what he risks; whoever
+  // has paid isn't asked for.
+  [hasNotPaid, /\/(?:open|late)\//],
 ];
 
 /** "Quanto ho venduto a maggio?" - "allora dimmi il totale del mese" */

@@ -6,7 +6,7 @@ import type { QueryFilter } from "../query";
 import { asksTextAgain } from "./again";
 import type { Asked } from "./asked";
 import { ifPaid, latePayment } from "./due";
-import type { Language } from "./language";
+import { type Language, notInData } from "./language";
 import type { Guess, Guesses } from "./net";
 import { choicesFor, queryOf } from "./parts";
 import type { Sentence } from "./sentence";
@@ -75,6 +75,9 @@ function dayIn({ past, due, plain }: Sentence): string | undefined {
   return isOver(plain) || daysBetween(last, todayUtc()) < daysBetween(todayUtc(), next) ? last : next;
 }
 
+/** "Come si fa?", "posso?", "quanto costa?" */
+const asksForRule = /\b(?:come|dove|perche|poss\w*|puo|si|dev\w*|serve|costa\w*|se|rischi\w*)\b/;
+
 const supplierLate = "legge-incassi/Pagare un fornitore a rate o in ritardo";
 const asksForFine = /\b(?:mult|sanzion|risch)/;
 
@@ -107,6 +110,10 @@ function textsMeant(
   const isWritten = ({ label }: Guess) => allPlain(known.get(label)?.questions ?? []).has(sentence.plain);
   const written = isOfTold ? { ...told, isAgain: true } : told ? undefined : all.slice(0, 5).find(isWritten);
   if (written) return { texts: [written, ...all.filter(({ label }) => label !== written.label)], isSure: true };
+  // "Quante piazzole ha affittato?" - "e di tedeschi ne ha avuti tanti?" The data don't tell that, either.
+  const isUnsure = all[0]!.sureness * guesses.rows[0]!.sureness < sureGoingOn;
+  if (told?.label === notInData && isUnsure && !asksForRule.test(sentence.plain))
+    return { texts: [{ ...told, isAgain: false }, ...all.filter((one) => one !== told)], isSure: true };
   const [first, second, ...others] = all as [TextGuess, TextGuess, ...TextGuess[]];
   // "E se non ho i soldi?" Where the text that was told has nothing on it, the next one may.
   const isMute =
