@@ -27,7 +27,7 @@ function isOfRows(label: string): boolean {
 /** Whom, what and when a question is about is called as the reader calls it. */
 function fittingLabels(language: Words, sections: readonly string[]): Record<Part, Fits> {
   const sentence = sentenceOf("quanto ho incassato a ottobre?", known, language);
-  const { clients: _, ...values } = valuesIn(sentence, nothing, known, language.lexicon);
+  const { isOfSpoken: _, ...values } = valuesIn(sentence, nothing, known, language.lexicon);
   const against = othersOf(sentence, undefined, nothing);
   const named = Object.entries(values).map(([part, own]) => [part, among(["none", ...Object.keys(own)])]);
   return {

@@ -232,3 +232,14 @@ export function whoIsPunctual(query: Query, { plain }: Pick<Sentence, "plain">):
   const first = { which: "least", of: "days" } as const;
   return { ...others, rows: ["collections"], value: "days", ask: "amount", per: "party", first };
 }
+
+/** What a query means by the time it is of, each after the one before. */
+export const byItsTime = [
+  toCome,
+  stillOwed,
+  ofBilledFee,
+  ofInstalments,
+  paidThen,
+  whoIsPunctual,
+  whoHasNotPaid,
+] as const;

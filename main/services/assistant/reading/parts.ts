@@ -4,19 +4,7 @@ import { instalmentIn } from "../../taxes/instalments";
 import { spokenNumber } from "../claims";
 import { incomeTaxes, type Kind, type Query, type QueryFilter, type RowField, type RowKind, rowFields } from "../query";
 import { shareOfFirst } from "./again";
-import {
-  latePayment,
-  neverLate,
-  ofBilledFee,
-  ofInstalments,
-  ofOtherSide,
-  paidThen,
-  settled,
-  stillOwed,
-  toCome,
-  whoHasNotPaid,
-  whoIsPunctual,
-} from "./due";
+import { byItsTime, latePayment, ofOtherSide, settled } from "./due";
 import { notInData } from "./language";
 import type { Lexicon } from "./lexicon";
 import type { Guess, Guesses, Part } from "./net";
@@ -29,9 +17,6 @@ import { amountsIn, ofTrade, othersOf, traded, type Values, type ValuesIn } from
 
 // Each part of a query has a few values that it may take: what the question says, what was spoken of, or none. Which one is
 // meant is chosen by what was learnt.
-
-/** "Rossi non paga, chi altro mi deve soldi?" */
-const ofOthers = /\bchi altr[oi]\b/;
 
 /** "Quindi nessuno mi deve niente?" is asked of all, whoever was spoken of. */
 const anybody =
@@ -59,7 +44,6 @@ const notSaid = {
 const ways: [said: RegExp, not: RegExp][] = [
   // "Chi è il meno affidabile?", "di chi mi fido meno?" is none who is punctual.
   [/\bmeno (?:puntual|precis|affidabil)\w+|\bfid\w+ (?:di )?meno\b/, /^least/],
-  [neverLate, /^most-days/],
   // "Ti sbagli, Rossi mi doveva di più" ranks nobody.
   [/^(?!.*\b(?:chi|qual\w*|quell\w+)\b).*\b(?:mi|ci) d[eo]v\w+ di piu\b/, /^[^-]/],
 ];
@@ -90,11 +74,9 @@ export function choicesFor(
 ): Choices {
   const among = (part: Part, own?: Values<unknown>) =>
     guesses.of(part, what.label).filter(({ label }) => none.has(label) || !own || own[label] !== undefined);
-  const isOfOthers = values.without.said !== undefined && ofOthers.test(sentence.plain);
-  // "Il suo cliente migliore?" is asked of the client that was spoken of, "chi deve versare?" of all of them.
-  const { clients } = values;
-  const own = clients === "spoken" ? { ...values.without, company: undefined } : values.without;
-  const without = isOfOthers ? [{ label: "said", sureness: 1 }] : among("without", own);
+  // "Rossi non paga, chi altro mi deve soldi?"
+  const isOfOthers = values.without.said !== undefined && /\bchi altr[oi]\b/.test(sentence.plain);
+  const without = isOfOthers ? [{ label: "said", sureness: 1 }] : among("without", values.without);
   const isExcept = without[0]!.label === "said";
   const isOfAnybody = anybody.test(sentence.plain);
   // "C'è qualcuno indietro coi versamenti?" No customer of a client owes taxes: it is asked of all clients.
@@ -104,10 +86,10 @@ export function choicesFor(
     .some((kind) => ofClients.has(kind as RowKind));
   /** Who is named is meant, and nobody who was spoken of before. */
   const named = (part: "party" | "company" | "document") => {
-    const isOfAll = part === "company" && isOfClients && clients !== "spoken" && (isOfAnybody || clients === "any");
-    const isOpen = isOfAll || (part === "party" && isOfAnybody);
+    const isOfOne = part === "company" && values.isOfSpoken;
+    const isOpen = isOfAnybody && !isOfOne && (part === "party" || (part === "company" && isOfClients));
     const all = among(part, isOpen ? { said: values[part].said } : values[part]);
-    if (part === "company" && clients === "spoken") return all.filter(({ label }) => label !== "none");
+    if (isOfOne) return all.filter(({ label }) => label !== "none");
     if (!values[part].said) return all;
     return all.filter(({ label }) => label === (isExcept && part === "party" ? "none" : "said"));
   };
@@ -123,8 +105,6 @@ export function choicesFor(
   const isOfEach =
     guesses.of("per", what.label)[0]!.label === "party" && /^(?:sales|purchases)\/-\/-$/.test(what.label);
   const isOfAllBills = isOfEach && !spoken.query?.only?.kind && !/\b(?:fatt\w*|ft|quant[ei])\b/.test(sentence.plain);
-  // "È indietro di più di un mese?" Where nobody is, who is late by less isn't meant.
-  const bounds = among("bounds", values.bounds);
   return {
     what: [what],
     ask: among("ask").map((one) => (isOfMore && one.label === "whether" ? { ...one, label: "amount" } : one)),
@@ -138,7 +118,8 @@ export function choicesFor(
     matter: isOfPart ? [{ label: "part", sureness: 1 }] : among("matter", values.matter),
     time,
     against: among("against", others),
-    bounds: bounds[0]!.label === "said" ? bounds.slice(0, 1) : bounds,
+    // "È indietro di più di un mese?" Where nobody is, who is late by less isn't meant.
+    bounds: among("bounds", values.bounds).slice(0, 1),
   };
 }
 
@@ -227,9 +208,8 @@ export function queryOf(
   const usual = query.state === "open" ? "due" : rows === "taxes" ? "taxPeriod" : "own";
   if (day) query.time = { by: usual, ...query.time, periods: [around(day, "mese")] };
   // "Quante bottiglie ho venduto a maggio?" can't be told, but "e quanto ho fatturato?" is asked of May all the same.
-  const untold = spoken.asked?.is === "section" && spoken.section === notInData ? spoken.asked.late?.time : undefined;
-  const isGoingOn = /^(?:e|ma|allora|quindi|invece|pero|almeno) /.test(sentence.plain) && !query.per && !query.state;
-  if (untold && isGoingOn && query.rows.every((one) => ofTrade.has(one))) query.time ??= { ...untold, by: "own" };
+  const untold = spoken.section === notInData && spoken.asked?.is === "section" && spoken.asked.late?.time;
+  if (untold && !query.state && query.rows.every((one) => ofTrade.has(one))) query.time ??= { ...untold, by: "own" };
   query.time ??= ofOtherSide(query, sentence, spoken.query);
   // A certificate is written for the year before.
   if (query.value === "withheld" && only.kind?.includes("cu"))
@@ -245,10 +225,7 @@ export function queryOf(
   const isOfAmounts = amounts.length > 0 || !query.state;
   if (query.ask === "why" && isOfMoney && isOfAmounts && !query.per)
     Object.assign(query, { amounts, state: undefined });
-  const ofTime = [toCome, stillOwed, ofBilledFee, ofInstalments, paidThen, whoIsPunctual, whoHasNotPaid].reduce(
-    (one, meaning) => meaning(one, sentence),
-    query,
-  );
+  const ofTime = byItsTime.reduce((one, meaning) => meaning(one, sentence), query);
   return JSON.parse(JSON.stringify(shareOfFirst(amongThings(ofTime, sentence, asked), sentence, spoken))) as Query;
 }
 
@@ -275,7 +252,7 @@ function amongThings(query: Query, { plain, words, parties }: Sentence, asked: r
 /** "La seconda rata IRES", and then "la terza quanto era?" That of an advance is a tax of its own, INPS has others. */
 function instalmentAsked({ plain }: Sentence, { query }: Spoken, kinds = query?.only?.kind ?? []): number | undefined {
   const isAgain = query?.rows.join() === "taxes" && query.state === "paid";
-  const said = isAgain || /\ba rate\b/.test(plain) ? plain.replace(/\bla \w+a\b(?! rata)/, "$& rata") : plain;
+  const said = isAgain ? plain.replace(/\bla \w+a\b(?! rata)/, "$& rata") : plain;
   const isOfIncome = kinds.every((kind) => incomeTaxes.includes(kind)) && !/\baccont/.test(plain);
   return isOfIncome ? instalmentIn(said)?.number : undefined;
 }

@@ -36,32 +36,15 @@ function whomIn(key: "party" | "company", said: readonly string[], spoken: Spoke
   };
 }
 
-/** "Chi deve versare?", "quali clienti hanno arretrati?", but not "a chi deve dei soldi?" */
-const anyClient =
-  /(?<!\b(?:ad?|da|di|con|per) )\b(?:chi|client\w|aziend[ae]|ditt[ae]|qualcun\w?|nessuno|tutti|ognuno|altr[ie]|nostr[ie]|quell[oaie] che|trimestrali|mensili|forfettari)\b/;
-const verb =
-  /\b(?:(ha|aveva|avra|deve|doveva|dovra|dovrebbe|e(?= (?:in (?:regola|ritardo|pari|arretrato)|a posto|indietro)))|hanno|avevano|avranno|devono|dovevano|dovranno|dovrebbero)\b/;
-/** What stands before a verb that has no subject. */
-const noSubject =
-  /(?:^|\b(?:e|ma|poi|quindi|allora|invece|se|che|chi|cosa|come|dove|quando|perche|quant[oa]|qual[ei]|(?:quant\w|che|qual\w) \w+|non|ne|l[aoie]?|gli) )$/;
 /** "I clienti di Rossi hanno pagato?" - "e di quest'anno chi manca?" is asked of them. */
 const ofHisCustomers = /\bclienti d\w+ (?:\w+ )?xazienda\b/;
-const ofHim = /\bsu(?:o|a|oi|e)\b|\bgli (?:ha|d[eo])/;
 
-/** Of which clients a firm asks: "ha clienti in ritardo?" and "il suo fornitore più caro?" go on from the last one. */
-export function clientsMeant(
-  { plain, parties, companies }: Sentence,
-  { company, named, text }: Spoken,
-  known: Known,
-): "spoken" | "any" | undefined {
-  if (!isFirm(known) || parties.length + companies.length > 0) return undefined;
-  const said = verb.exec(plain);
-  const before = plain.slice(0, said?.index);
-  const isOfAny = said !== null && anyClient.test(said[1] ? before : plain);
-  const isOfOne = company?.length === 1 && (named.company?.length ?? 0) < 2;
-  if (isOfOne && ofHisCustomers.test(text) && /\bchi\b/.test(plain)) return "spoken";
-  if (isOfOne && (ofHim.test(plain) || (said && !isOfAny && noSubject.test(before)))) return "spoken";
-  return isOfAny && !/\b(?:loro|due|tre)\b/.test(plain) ? "any" : undefined;
+/** "Ha clienti in ritardo?" A verb without a subject goes on from the client of the firm that was spoken of. */
+function isOfSpoken({ plain, parties, companies }: Sentence, { company, text }: Spoken, known: Known): boolean {
+  const isNamed = parties.length + companies.length > 0;
+  const hasNoSubject = /(?:^|^e |\b(?:a chi|cosa|quant\w) )(?:ha|dev(?:e|ono)) /.test(plain);
+  const isOfHis = ofHisCustomers.test(text) && /\bchi\b/.test(plain);
+  return isFirm(known) && !isNamed && company?.length === 1 && (hasNoSubject || isOfHis);
 }
 
 export function periodsOf({ period }: AskedTime): Period[] {
@@ -98,7 +81,7 @@ function timesIn({ past, due, plain }: Sentence, { query, named }: Spoken): Valu
     standing: { periods: [{ from: "", to: past.period.to }], by: "standing" },
     duePast: { periods: periodsOf(past), by: "due" },
     untilPast: { periods: [{ from: "", to: past.period.to }], by: "due" },
-    ownNext: /\b20\d\d\b/.test(plain) ? undefined : { periods: [moved(past.period, 12)], by: "own" },
+    ownNext: { periods: [moved(past.period, 12)], by: "own" },
     dueBack: { periods: [moved(due.period, -12)], by: "due" },
     both: past.comparedWith && {
       periods: [...periodsOf(past), { from: past.comparedWith.from, to: past.comparedWith.to }],
@@ -184,8 +167,8 @@ export function valuesIn(sentence: Sentence, spoken: Spoken, known: Known, { thi
     matter: mattersIn(sentence, spoken, things),
     time: timesIn(sentence, spoken),
     bounds: boundsIn(sentence, spoken),
-    clients: clientsMeant(sentence, spoken, known),
-  } satisfies Partial<Record<Part, Values<unknown>>> & { clients: unknown };
+    isOfSpoken: isOfSpoken(sentence, spoken, known),
+  } satisfies Partial<Record<Part, Values<unknown>>> & { isOfSpoken: boolean };
 }
 
 export type ValuesIn = ReturnType<typeof valuesIn>;

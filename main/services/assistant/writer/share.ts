@@ -64,8 +64,7 @@ function companiesOf({ rows, only }: Query, rowsOf: RowsOf): string[] | undefine
 
 /** "Tutto dallo stesso fornitore?", "quanto pesano i clienti?" */
 function sharesOf(query: Query, rowsOf: RowsOf, context: AiContext): Told {
-  const isOfLeast = query.first?.which === "least";
-  const first = { which: isOfLeast ? "least" : "most", of: "amount" } as const;
+  const first = { which: "most", of: "amount" } as const;
   const found = run({ ...query, ask: "amount", value: undefined, first }, rowsOf);
   const told = tell(found, context);
   const [most] = found.groups;
@@ -77,9 +76,7 @@ function sharesOf(query: Query, rowsOf: RowsOf, context: AiContext): Told {
   const lines = listOf(found.groups, (group) => `${name(group)}: ${share(group)}, ${formatEuro(group.amount)}`);
   const read = `${whatWasRead(found.query, context)}: ${figureText(found.rows, found.query)}.`;
   const count = found.groups.length;
-  const largest = isAll
-    ? `Uno solo: ${name(most)}`
-    : `${isOfLeast ? "L'ultimo" : "Il primo"} è ${name(most)} con il ${share(most)}, su ${count}`;
+  const largest = isAll ? `Uno solo: ${name(most)}` : `Il primo è ${name(most)} con il ${share(most)}, su ${count}`;
   return { ...told, text: [`${largest}. ${read}`, ...lines].join("\n") };
 }
 
