@@ -1,7 +1,7 @@
 import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import { remembered } from "../../../../shared/remember";
-import { hasCaseOf, nothingMore, textFor } from "../knowledge/cases";
+import { hasCaseOf } from "../knowledge/cases";
 import type { QueryFilter } from "../query";
 import { asksTextAgain } from "./again";
 import type { Asked } from "./asked";
@@ -34,25 +34,27 @@ export function textBy(
   spoken: Spoken,
   language: Language,
 ): Asked {
-  const { texts, isSure } = textsMeant(sentence, guesses, spoken, language);
-  const [first, second] = texts as [TextGuess, TextGuess];
-  const sureness = isSure ? 1 : first.sureness * guesses.rows[0]!.sureness;
+  // "E se me li rendono?" After an invoice no receipt is meant.
+  const isOfInvoice = /fattur/i.test(spoken.section ?? "") && !/\bscontrin/.test(sentence.plain);
+  const texts = textsIn(guesses, spoken).filter(({ label }) => !isOfInvoice || !/^(?!.*fattur).*scontrin/i.test(label));
+  const meant = textMeant(sentence, texts, guesses, spoken, language);
+  const others = texts.filter(({ label }) => label !== meant?.label);
+  const [first, second] = [meant ?? [], others].flat() as [TextGuess, TextGuess];
+  const sureness = meant ? 1 : first.sureness * guesses.rows[0]!.sureness;
   const ofTaxes = choicesFor(guesses, { label: "taxes/open/-", sureness }, values, sentence, spoken);
   const amounts = amountsIn(sentence);
   const isGoingOn = spoken.query !== undefined || spoken.section !== undefined;
   const before = first.label === spoken.section && spoken.asked?.is === "section" ? spoken.asked : undefined;
   // "E se fossero 20 giorni?"
-  const ofDelay = before?.late?.daysLate ? sentence.plain.replace(/\b(?:giorn|settiman|mes)\w\b/, "$& di ritardo") : "";
-  const late = latePayment({ ...sentence, plain: ofDelay || sentence.plain });
+  const plain = before?.late?.daysLate ? sentence.plain.replace(/\bgiorni\b/, "$& di ritardo") : sentence.plain;
+  const late = latePayment({ ...sentence, plain });
   return {
     is: "section",
     section: first.label,
     about: aboutIn(sentence, values, spoken, first),
     // "E se ritardo solo 5 giorni?" goes on from the tax that was spoken of.
     taxes:
-      before && !ofTax.test(sentence.plain)
-        ? before.taxes
-        : queryOf(ofTaxes, values, sentence, spoken, language.lexicon).only,
+      before && !ofTax.test(plain) ? before.taxes : queryOf(ofTaxes, values, sentence, spoken, language.lexicon).only,
     late: before && !Object.values(late).some(Boolean) ? before.late : late,
     day: dayIn(sentence),
     amount: amounts.length === 1 ? amounts[0] : undefined,
@@ -64,14 +66,10 @@ export function textBy(
   };
 }
 
-/** What a term runs from. A work that is finished isn't paid yet. */
-const begins = /^(?!.*\b(?:non|finit\w)\b).*\b(?:consegn|sped|part[ie]|ritir|arriv|pag|sald|incass|bonific)/;
-
 /** The one day on which something was or will be delivered or paid: the last one called so, or whichever is nearer. */
 function dayIn({ past, due, plain }: Sentence): string | undefined {
-  if (!begins.test(plain)) return undefined;
   const [last, next] = [past, due].map((one) => (one?.period.from === one?.period.to ? one?.period.from : undefined));
-  if (!last || !next) return undefined;
+  if (!last || !next || !/\b(?:consegn|pag|incass)/.test(plain)) return undefined;
   return isOver(plain) || daysBetween(last, todayUtc()) < daysBetween(todayUtc(), next) ? last : next;
 }
 
@@ -79,48 +77,38 @@ function dayIn({ past, due, plain }: Sentence): string | undefined {
 const asksForRule = /\b(?:come|dove|perche|poss\w*|puo|si|dev\w*|serve|costa\w*|se|rischi\w*)\b/;
 
 const supplierLate = "legge-incassi/Pagare un fornitore a rate o in ritardo";
-const asksForFine = /\b(?:mult|sanzion|risch)/;
 
 interface TextGuess extends Guess {
   /** It goes on from the text that was told just before: what is asked now is told alone. */
   isAgain: boolean;
 }
 
-/** The texts that may be meant, and whether the first one is beyond doubt. */
-function textsMeant(
+/** The text that is meant beyond doubt, if there is one. */
+function textMeant(
   sentence: Sentence,
-  guesses: Guesses,
+  all: readonly TextGuess[],
+  { rows }: Guesses,
   spoken: Spoken,
-  { texts: known, isLike }: Language,
-): { texts: TextGuess[]; isSure?: boolean } {
-  // "E se me li rendono?" After an invoice no receipt is meant.
-  const isOfInvoice = /fattur/i.test(spoken.section ?? "") && !/\b(?:scontrin|cassa|battut)/.test(sentence.plain);
-  const all = textsIn(guesses, spoken).filter(({ label }) => !isOfInvoice || !/^(?!.*fattur).*scontrin/i.test(label));
-  const contentOf = ({ label }: Guess) => known.get(label)?.content ?? "";
+  { texts }: Language,
+): TextGuess | undefined {
+  const contentOf = ({ label }: Guess) => texts.get(label)?.content ?? "";
   const told = all.find(({ label }) => label === spoken.section);
   const isOfBill = !told && spoken.query?.rows.join() === "purchases" && ifPaid.test(sentence.plain);
   // "Se me ne dimentico che multa rischio?" What happens then may stand in a text of its own.
-  const isOfFine = told && asksForFine.test(sentence.plain) && !hasCaseOf("multa", contentOf(told));
-  const outcome = isOfBill ? supplierLate : isOfFine && known.get(told.label)?.outcome;
+  const isOfFine = told && /\b(?:multa|sanzion)/.test(sentence.plain) && !hasCaseOf("multa", contentOf(told));
+  const outcome = isOfBill ? supplierLate : isOfFine && texts.get(told.label)?.outcome;
   const next = all.find(({ label }) => label === outcome);
-  if (next) return { texts: [next, ...all.filter((one) => one !== next)], isSure: true };
+  if (next) return next;
   // What has a case for it, or is asked of somebody else, is the text that was told just before.
-  const isOfTold = told && (asksTextAgain(sentence, spoken) || hasCaseOf(sentence.plain, contentOf(told)));
+  if (told && (asksTextAgain(sentence, spoken) || hasCaseOf(sentence.plain, contentOf(told))))
+    return { ...told, isAgain: true };
   // What is written beside a text word for word asks for it, unless it goes on from another.
-  const isWritten = ({ label }: Guess) => allPlain(known.get(label)?.questions ?? []).has(sentence.plain);
-  const written = isOfTold ? { ...told, isAgain: true } : told ? undefined : all.slice(0, 5).find(isWritten);
-  if (written) return { texts: [written, ...all.filter(({ label }) => label !== written.label)], isSure: true };
+  const isWritten = ({ label }: Guess) => allPlain(texts.get(label)?.questions ?? []).has(sentence.plain);
+  if (!told) return all.slice(0, 5).find(isWritten);
   // "Quante piazzole ha affittato?" - "e di tedeschi ne ha avuti tanti?" The data don't tell that, either.
-  const isUnsure = all[0]!.sureness * guesses.rows[0]!.sureness < sureGoingOn;
-  if (told?.label === notInData && isUnsure && !asksForRule.test(sentence.plain))
-    return { texts: [{ ...told, isAgain: false }, ...all.filter((one) => one !== told)], isSure: true };
-  const [first, second, ...others] = all as [TextGuess, TextGuess, ...TextGuess[]];
-  // "E se non ho i soldi?" Where the text that was told has nothing on it, the next one may.
-  const isMute =
-    first.isAgain &&
-    second.sureness > first.sureness / 10 &&
-    textFor({ content: contentOf(first) }, { question: sentence.plain, again: isLike }).startsWith(nothingMore);
-  return { texts: isMute ? [{ ...second, sureness: first.sureness * 0.9 }, first, ...others] : all };
+  const isUnsure = all[0]!.sureness * rows[0]!.sureness < sureGoingOn;
+  const isOfNothing = told.label === notInData && isUnsure && !asksForRule.test(sentence.plain);
+  return isOfNothing ? { ...told, isAgain: false } : undefined;
 }
 
 /** The texts that may be meant, the likeliest first; the one that was told just before may be meant again. */

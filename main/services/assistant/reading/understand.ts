@@ -33,14 +33,12 @@ export function understand(question: string, earlier: readonly Exchange[], known
     spoken = spokenAfter(read, text, named, spoken);
   }
   const all: Asked[] = [];
-  const parts = partsOf(withoutGreeting(question));
-  for (const part of parts) {
+  for (const part of partsOf(withoutGreeting(question))) {
     const { asked, text } = readIn(part, spoken, known, language);
     // "Quanto costa il bollo e chi lo paga?" is told by one text.
     if (asked.is !== "section" || !asked.isAgain || all.length === 0) all.push(asked);
     // "Qual è l'ultima fattura e quando scade?" The next part goes on from what this one is answered.
-    const isLast = part === parts.at(-1);
-    spoken = spokenAfter(asked, text, asked.is === "query" && !isLast ? known.namedOf?.(asked.query) : {}, spoken);
+    spoken = spokenAfter(asked, text, asked.is === "query" ? known.namedOf?.(asked.query) : {}, spoken);
   }
   return all;
 }
@@ -102,9 +100,10 @@ function readAll(question: string, spoken: Spoken, known: Known, language: Langu
 
 /** "Onda ha una fattura doppia?" - "quindi l'IVA di ottobre è sbagliata?" is asked of that client's. */
 function ofThatClient(asked: AskedQuery, { companies }: Sentence, { asked: told, company }: Spoken): AskedQuery {
-  const isOfCheck = told?.is === "section" && told.check !== undefined && company?.length === 1;
-  if (!isOfCheck || companies.length > 0) return asked;
-  return { ...asked, query: { ...asked.query, only: { ...asked.query.only, company } }, doubt: undefined };
+  const isOfIt = told?.is === "section" && told.check && company?.length === 1 && companies.length === 0;
+  return isOfIt
+    ? { ...asked, query: { ...asked.query, only: { ...asked.query.only, company } }, doubt: undefined }
+    : asked;
 }
 
 /** What is asked besides how something was sold or paid: "quanto ho venduto ai privati?", "e col POS?" */
@@ -224,9 +223,9 @@ function readingsOf(
 }
 
 /** Of a month to come nobody means the last one, should there be nothing yet. */
-function isAhead({ state, time, ask }: Query, { past, plain }: Sentence): boolean {
+function isAhead({ state, time }: Query, { plain }: Sentence): boolean {
   const isOfDue = state === "open" && time?.by === "due" && time.periods.every(({ from }) => from > todayUtc());
-  return isOfDue && (past !== undefined || ask === "amount") && isMoving.test(plain);
+  return isOfDue && isMoving.test(plain);
 }
 
 function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Known, language: Language): Asked {
