@@ -1,4 +1,3 @@
-import { monthNames } from "../../../../shared/dates";
 import type { Query } from "../query";
 import { normalizeQuestion } from "../text";
 import { strangersIn } from "./accounted";
@@ -70,7 +69,7 @@ const doubts = [
   // "Mi sono segnata 1.844 euro di IVA a maggio"
   "^(?:io )?m[ie] (?:sono|ero) segnat[oa] ",
   // "L'IVA di aprile mi pare un po' strana", "a me sembra poco quello che ho fatturato", but not "mi sembra pagata"
-  "[,;]?(?: a me)? (?:non )?(?:[mtv]i )?(?:pare|paiono|sembra(?:no)?) (?!che |di |già |pag|vers|incass|sald)(?:.*?(?= quello che )|.*$)",
+  "[,;]?(?: a me)? (?:non )?(?:[mtv]i )?(?:pareva|(?:pare|paiono|sembra(?:no)?) (?!che |di |già |pag|vers|incass|sald))(?:.*?(?= quello che )|.*$)",
   // "Non mi torna", "quadra?"
   "[,;]? (?:non )?(?:[mtvc]i )?(?:torna|quadra)(?:no)?(?:\\?|\\W*$)",
   // "L'IVA di giugno è giusta?", "è giusto o manca qualcosa?"
@@ -78,25 +77,8 @@ const doubts = [
 ].map((said) => new RegExp(said, "iu"));
 /** "A maggio ho fatto 9.000 euro, è giusto?" Without an amount that only asks for yes or no. */
 const askingBack = /,? (?:(?:è|e') )?(?:(?:giust|ver|corrett|esatt)[oa]|possibile)\W*$/i;
-/** "A me risulta di dovere 6.000 euro a Rossi, confermi?", "Rossi dice che gli devo 7.000 euro, ha ragione?" */
-const claims = [
-  "^(?:ma |e |io )*(?:a me |a noi )?(?:(?:mi |ci )?risult(?:a|ano|ava)|secondo (?:me|noi|i (?:miei|nostri) (?:conti|calcoli)))(?: di| che)?,? (?=\\p{L}|\\d)",
-  "^(?:mi )?(?:(?:puoi|potresti|dai|daresti) )?conferm\\p{L}+ che ",
-  ",? (?:me l[oa] |l[oa] |mi )?conferm(?:i|ate)\\W*$",
-  ",? ha(?:nno)? ragione\\W*$",
-  // "Devo 5.000 euro a Rossi?"
-  "(?<=\\bdev(?:o|e|ono) (?:ancora )?\\d.*)\\?\\W*$",
-].map((said) => new RegExp(said, "iu"));
-/** "5.000 euro a maggio, giusto?" may be said of anything. */
-const sayingNoMore = new RegExp(
-  `^(?:[^a-z]|(?<![a-z])(?:[a-z]{1,3}|euro|mila|${monthNames.join("|")}|quest[a-z]+|anno|mese)\\b)*$`,
-);
-const asSaid: [RegExp, string][] = [
-  [/^(?:allora|dunque),? /i, ""],
-  [/^dover(?:e|gli|le)?(?: (?:dare|pagare))? /i, "devo "],
-  [/^aver(?:e|gli|le)? (?=\p{L}+to\b)/iu, "ho "],
-  [/ di aver(?:e|mi|ci)? (?=\p{L}+to\b)/iu, " che mi ha "],
-];
+/** "A me risulta di dovere 6.000 euro a Rossi, torna?", "Rossi dice che gli devo 7.000 euro, ha ragione?" */
+const claims = [/^a me risulta (?:(?:di|che) )?/i, /,? (?:confermi|ha ragione)\W*$/i];
 
 /** Neither a rate, a code or a paper, nor what isn't there or is asked by itself: "perché l'IVA mi sembra alta?" */
 const figureNamed =
@@ -109,18 +91,14 @@ const asSeen = / che (?:vedo|leggo|mi (?:dai|dici|hai (?:dato|detto)))(?!\p{L})/
 export function figureDoubted(question: string): string | undefined {
   const hasAmount = /\d{3}|\d ?mila\b/.test(question.replace(/\b20[12]\d\b/g, ""));
   const all = hasAmount ? [...doubts, askingBack, ...claims] : doubts;
-  const left = all.reduce((one, said) => one.replace(said, ""), question);
-  if (left === question) return undefined;
-  const rest = asSaid.reduce((one, [said, as]) => one.replace(said, as), left);
+  const rest = all.reduce((left, said) => left.replace(said, ""), question).replace(/^dovere /i, "devo ");
   const plain = normalizeQuestion(rest);
-  if (figureNamed.test(plain)) return rest.replace(asSeen, "");
-  const isAsked = /\b(?:qua(?:nd|nt|l)\w*|come|perche|dove|chi|cosa|se|non)\b/.test(plain);
-  const isClaim = hasAmount && [askingBack, ...claims].some((said) => said.test(question));
-  return isClaim && !isAsked && !sayingNoMore.test(plain) ? rest : undefined;
+  if (rest !== question && figureNamed.test(plain)) return rest.replace(asSeen, "");
+  const isClaim = hasAmount && claims.some((said) => said.test(question));
+  return isClaim && !/\b(?:qua(?:nd|nt|l)\w*|come|chi|cosa|se)\b/.test(plain) ? rest : undefined;
 }
 
-const judged =
-  "(?:sbagliat|errat|giust|corrett|esatt|affidabil|attendibil|fid|torna|quadra|conferm|ragione|ver[oa]\\b|dev\\w+ (?:ancora )?\\d)";
+const judged = "(?:sbagliat|errat|giust|corrett|esatt|affidabil|attendibil|fid|torna|quadra|conferm|ragione)";
 const isJudged = new RegExp(`(?<!\\bnon (?:e |sono |[mtvc]i )?)\\b${judged}`);
 
 /** "È giusta?", "ti torna?", "è sbagliata?" Whoever finds it strange asks for neither. */
@@ -134,10 +112,7 @@ export function asDoubted(read: AskedQuery, question: Sentence, { due }: Sentenc
   const { ask } = read.query;
   // "L'IVA che ho versato è giusta?" That it was paid isn't asked.
   const query: Query = { ...read.query, ask: ask === "whether" ? "amount" : ask };
-  const { atLeast, atMost, ...unbound } = query;
-  // "Rossi mi ha pagato 900 euro, confermi?" If he hasn't, what he has paid is told.
-  const isOfNone = (atLeast ?? atMost) !== undefined && hasNothing?.(query) === true;
-  const asked = { ...read, query: isOfNone ? unbound : query, isRight: isRightIn(question) };
+  const asked = { ...read, query, isRight: isRightIn(question) };
   const doubted = amountsIn(question);
   const ofDue: Query[] = query.time && due ? [{ ...query, time: { periods: periodsOf(due), by: "due" } }] : [];
   const isOfAmount = (one: Query) =>
@@ -151,12 +126,11 @@ export function asDoubted(read: AskedQuery, question: Sentence, { due }: Sentenc
 
 /** "La ritenuta sulla fattura 3 è sbagliata?" It is reckoned from that invoice, whoever says so. */
 function withheldDoubted(sentence: Sentence, { documentsCalled, hasNothing }: Known): Asked | undefined {
-  const { plain, documents, companies } = sentence;
   const isRight = isRightIn(sentence);
-  const [document] = documents.flatMap((number) => documentsCalled(number, sentence));
-  if (!/\britenut/.test(plain) || !document || isRight === undefined) return undefined;
-  const company = some(companies.map(({ id }) => id));
-  const only = { document: [document], ...(company && { company }) };
+  const document = sentence.documents.flatMap((number) => documentsCalled(number, sentence)).slice(0, 1);
+  if (!/\britenut/.test(sentence.plain) || document.length === 0 || isRight === undefined) return undefined;
+  const company = some(sentence.companies.map(({ id }) => id));
+  const only = { document, ...(company && { company }) };
   const ofSide = (side: "sales" | "purchases"): Query => ({ rows: [side], only, value: "withheld", ask: "amount" });
   const query = [ofSide("sales"), ofSide("purchases")].find((one) => hasNothing?.(one) === false);
   return query && { is: "query", query, doubted: [], isRight };
@@ -184,10 +158,6 @@ const ofAnyFlaw = /\b(?:pasticc|casin|problem|magagn|guai|anomal|stran)\w*|\bman
 const ofFirst =
   /\bda (?:dove|cosa|che cosa|quale) (?:\w+ )?(?:cominc|iniz|part)\w+|\b(?:cosa|quale) .*\bper prim[ao]\b/;
 
-/** "Ma ne sei proprio certo?" */
-const isOfDoubt =
-  /^(?=.*\b(?:sicur|cert)[oa]\b)(?:(?:ma|e|ne|sei|proprio|davvero|sicur[oa]|cert[oa])(?: |$))+|\bsicur[oa] che non\b/;
-
 /** What a check is asked for; after one for doubles, "nel Tralcio ce ne sono?" is asked of doubles. */
 function checkIn(sentence: Sentence, { asked: told, named, listed }: Spoken, isDoubted: boolean): Check {
   const { plain, past, companies } = sentence;
@@ -207,10 +177,7 @@ function checkIn(sentence: Sentence, { asked: told, named, listed }: Spoken, isD
   if (isShort) return { period: past.period };
   if (/\bcalcol[io]\b|\bdati\b|\baudit\b/.test(plain)) return {};
   // "Vedi sbagli in ottobre?" - "e Rossi è pulito?"
-  if (companies.length > 0 && !past && (before?.period ?? before?.isOfAll)) {
-    const { besides: _, isOfFirst: __, isAgain: ___, ...same } = before!;
-    return same;
-  }
+  if (companies.length > 0 && !past && before?.period) return { period: before.period };
   return { isOfAll: true, ...besides };
 }
 
@@ -234,37 +201,27 @@ function payingAfterCheck({ plain }: Sentence, { asked: told, named }: Spoken, k
 }
 
 const ofDouble = "fatture/Fattura ricevuta importata due volte o per errore";
-const ofBillTwice = new RegExp(`^${notReceived}(?=.*\\b${bills}).*\\b${twice}\\b`);
-const withdrawn = "(?:tol[gt]|togl|lev[aio]|elimin|cancell|ritir|annull|butt)\\w*";
-const ofWithdrawal = new RegExp(`\\b(?:${withdrawn}|quale delle due(?!.*\\bpag))\\b`);
-const ofChange = new RegExp(`\\b(?:${withdrawn}|(?:cambi|divent|aument|sal[ei])\\w*|senza(?! (?:l )?iva)|piu|meno)\\b`);
 
 const ofTooMuch =
   /^(?!.*\b(?:come|quant\w*|qual\w*|chi|cosa)\b).*\b(?:cost[io]|spes[ae]|speso|acquisti)\b.*\b(?:gonfi\w*|sbagliat\w|fals\w*|tropp\w*|piu|meno)\b/;
 
-/** "Ho fatture doppie?" - "come ne tolgo una?", "quale delle due?", "quanto cambia l'IVA?" */
+/** "Ho fatture doppie?" - "come ne tolgo una?", "quanto cambia l'IVA?" */
 function afterDoubles(
   { plain, past, companies }: Sentence,
   asked: Asked,
-  { asked: told, section, company, named }: Spoken,
+  { asked: told, section, company }: Spoken,
 ): Asked | undefined {
-  const isOfThem =
-    section === ofDouble || (told?.is === "section" && told.check?.isOfDoubles && named.document?.length);
-  const about = { company: some(companies.map(({ id }) => id)) ?? company };
-  const text = asked.is === "section" ? asked.section : undefined;
-  // "Quindi l'IVA di maggio è sbagliata?"
-  const isOfChange = (isOfThem && text === ofDouble) || (ofChange.test(plain) && (isOfThem || ofBillTwice.test(plain)));
-  if (isOfChange && /^(?!.*\bcome\b).*\biva\b/.test(plain)) {
-    const check: Check = { isOfDoubles: true, isOfVat: true, ...(past && { period: past.period }) };
-    return { is: "section", section: ofFigures, check, about };
-  }
+  const isOfThem = section === ofDouble || (told?.is === "section" && told.check?.isOfDoubles);
+  const isOfVat = /^(?!.*\bcome\b).*\biva\b/.test(plain);
+  const isOfText = isOfVat && asked.is === "section" && asked.section === ofDouble;
   // "Quindi i costi di luglio sono gonfiati?"
-  if (isOfThem && ofTooMuch.test(plain)) {
-    const check: Check = { isOfDoubles: true, isOfCosts: true, ...(past && { period: past.period }) };
-    return { is: "section", section: ofFigures, check, about };
-  }
-  const isOther = asked.is !== "unsure" && !asked.doubt && text !== ofFigures;
-  return isOfThem && !isOther && ofWithdrawal.test(plain) ? { is: "section", section: ofDouble, about } : undefined;
+  const isOfCosts = ofTooMuch.test(plain);
+  if (!isOfThem || !(isOfText || isOfCosts || /\b(?:tolg|togl|cambi|divent)/.test(plain))) return undefined;
+  const about = { company: some(companies.map(({ id }) => id)) ?? company };
+  if (!isOfVat && !isOfCosts) return { is: "section", section: ofDouble, about };
+  const ofWhat: Check = isOfVat ? { isOfVat: true } : { isOfCosts: true };
+  const check: Check = { isOfDoubles: true, ...ofWhat, ...(past && { period: past.period }) };
+  return { is: "section", section: ofFigures, check, about };
 }
 
 /** "Sei sicuro?", "i numeri di Rossi sono affidabili?" - "e quelli di Bianchi?" */
@@ -278,25 +235,23 @@ export function ofTrust(
 ): Asked | undefined {
   const isOfOther = sentence.words.some((word) => isTime(word) || isMark(word));
   const ofSame = () => payingAfterCheck(sentence, spoken, known) ?? doubtIn(question, sentence, asked, spoken);
-  const again = afterDoubles(sentence, asked, spoken) ?? (isOfOther ? undefined : ofSame());
+  const again =
+    afterDoubles(sentence, asked, spoken) ?? (isOfOther ? undefined : ofSame()) ?? withheldDoubted(sentence, known);
   if (again) return again;
-  const withheld = withheldDoubted(sentence, known);
-  if (withheld) return withheld;
   const isOf = (section: string) => asked.is === "section" && asked.section === section;
   // "C'è una fattura doppia?" - "e di Rossi?", "e a maggio?"
   const isOfDoubles = spoken.asked?.is === "section" && spoken.asked.check?.isOfDoubles;
   const isNamed = sentence.companies.length > 0 || (isOfDoubles && isOfOther);
-  const isOfSame = isNamed ? ownWords(sentence).length === 0 : isOf(ofAnswers);
-  const isChecked = spoken.section === ofFigures;
-  const isAgain = isChecked && (isOfSame || ofFirst.test(sentence.plain));
-  const isDoubted = isChecked && !isNamed && (isOf(ofAnswers) || isOfDoubt.test(sentence.plain));
-  const isSure = isAgain || isDoubted || asksForCheck(question);
+  const isDoubted = isOf(ofAnswers) || /\bsicur[oa] che non\b/.test(sentence.plain);
+  const isOfSame = isNamed ? ownWords(sentence).length === 0 : isDoubted;
+  const isAgain = spoken.section === ofFigures && (isOfSame || ofFirst.test(sentence.plain));
+  const isSure = isAgain || asksForCheck(question);
   if (!isSure && (!isOf(ofFigures) || asksWhence(question))) return undefined;
   const company = checkedIn(sentence, spoken, known);
   const party = some(sentence.parties.flat().map(({ id }) => id));
   const matter = some(thingsIn(sentence, things).flat());
   return {
-    ...{ is: "section", section: ofFigures, check: checkIn(sentence, spoken, isDoubted) },
+    ...{ is: "section", section: ofFigures, check: checkIn(sentence, spoken, isOfSame && !isNamed) },
     unread: isFirm(known) ? some(strangersIn(sentence, { only: { company, party } })) : undefined,
     ...((company ?? party ?? matter) && {
       about: { ...(company && { company }), ...(party && { party }), ...(matter && { matter }) },
