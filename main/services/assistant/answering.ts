@@ -134,9 +134,8 @@ function settingOf(asked: Query, context: AiContext): { query: Query; rowsOf: Ro
 function withoutThose({ apart, ...query }: Query, context: AiContext): Query {
   if (!apart) return query;
   const { query: told, rowsOf } = settingOf(apart, context);
-  const { rows, groups } = run(told, rowsOf);
-  const those = (told.per ? groups.flatMap((group) => group.rows) : rows).map(({ id, documentId = id }) => documentId);
-  return { ...query, only: { ...query.only, without: [...(query.only?.without ?? []), ...those] } };
+  const without = run(told, rowsOf).rows.map(({ id, documentId = id }) => documentId);
+  return { ...query, only: { ...query.only, without } };
 }
 
 /** What has to be known before the answer: papers that never came. */

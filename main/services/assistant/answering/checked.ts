@@ -6,7 +6,6 @@ import { isWithin, speaksOf } from "../executor/matching";
 import { run } from "../executor/run";
 import type { Period, Query, Row } from "../query";
 import type { Asked, Check } from "../reading/asked";
-import { hasModule } from "../roles";
 import {
   allDoubles,
   areNumbersKnown,
@@ -15,7 +14,6 @@ import {
   doubledBills,
   doublesAmong,
   flawsOf,
-  foundByCheck,
   missingNumbers,
   namedByCheck,
   unfinishedOf,
@@ -47,10 +45,8 @@ function foundFor({ check = {}, about }: AskedCheck, isOfClients: IsAsked, rowsO
   if (isOfDoubles) return doubles({ check, about }, isAsked, rowsOf, context);
   if (isOfNumbers) return numbers(isAsked, context);
   const time: Query["time"] = period && { periods: [period], by: "own" };
-  const all: Query = { rows: ["sales", "purchases"], ask: "amount", time, only: about };
-  const missing = missingBefore(all, rowsOf, context);
-  const isOfSeveral = about?.company && about.company.length > 1;
-  if (period || isOfAll || isAgain || isOfSeveral) return allWrong(check, missing, isAsked, rowsOf, context);
+  const missing = missingBefore({ rows: ["sales", "purchases"], ask: "amount", time, only: about }, rowsOf, context);
+  if (period || isOfAll || isAgain) return allWrong(check, missing, isAsked, rowsOf, context);
   return toldOf([missing ?? [], dataQuality(context)].flat().join("\n"), namedByCheck(context));
 }
 
@@ -60,8 +56,7 @@ function whatWasLookedAt({ isOfDoubles, isOfNumbers, period }: Check, isOfClient
   const bought = all.filter(({ cycle }) => cycle === "passiva").length;
   if (isOfDoubles) return `Ho confrontato fornitore, data e importo delle fatture ricevute (${bought}).`;
   if (isOfNumbers) return `Ho guardato in fila i numeri delle fatture emesse (${all.length - bought}).`;
-  const journal = hasModule(context, "contabilita") ? ", e se in contabilità dare e avere sono uguali" : "";
-  return `Ho guardato ${all.length} fatture: se una è doppia, scartata o non registrata, se manca un numero${journal}. Un documento mai arrivato non lo vedo.`;
+  return `Ho guardato ${all.length} fatture: se una è doppia, scartata o non registrata, o se manca un numero. Un documento mai arrivato non lo vedo.`;
 }
 
 /** Whether a row is of the clients that are asked about, and wasn't told before. */
@@ -70,11 +65,8 @@ type IsAsked = (row: Pick<Row, "id" | "companyId">) => boolean;
 const toldOf = (text: string, rows: readonly Row[]): Told => ({ text, named: namedIn(rows), actions: [] });
 
 /** "Da dove comincio a sistemare?" */
-function inOrder({ isOfDoubles, isOfAll, period }: Check, rowsOf: RowsOf, context: AiContext): Row[] {
-  if (isOfDoubles) return doubledBills(context);
-  return period || isOfAll
-    ? [...flawsOf(period, context), ...leftOpen(period, rowsOf, context)]
-    : foundByCheck(context);
+function inOrder({ isOfDoubles, period }: Check, rowsOf: RowsOf, context: AiContext): Row[] {
+  return isOfDoubles ? doubledBills(context) : [...flawsOf(period, context), ...leftOpen(period, rowsOf, context)];
 }
 
 /** "Ci sono doppioni?", "altri ne vedi?", "e gli altri clienti?", "quella di Rossi di maggio l'ho messa due volte?" */
@@ -112,10 +104,9 @@ function doubles({ check, about }: AskedCheck, isAsked: IsAsked, rowsOf: RowsOf,
 function vatWithout(found: ReturnType<typeof doublesAmong>, rowsOf: RowsOf, context: AiContext): string {
   const doubles = found.map(({ double }) => double);
   const known = (rowsOf("taxes") ?? []).flatMap((vat) => {
-    const { companyId, taxPeriod } = vat;
+    const { title, companyId, taxPeriod } = vat;
     const own = doubles.filter((one) => one.companyId === companyId && taxPeriod && isWithin(taxPeriod, one.date));
-    const without = own.length > 0 && vatWithoutDoubles(vat, own, context);
-    return without ? `${vat.title}: ${without.replace("Senza", "senza")}\n` : [];
+    return vatWithoutDoubles(vat, own, context)?.replace("Senza", `${title}: senza`).concat("\n") ?? [];
   });
   const twice = sumMoney(doubles, ({ total, net }) => total - net);
   return `${known.join("")}IVA detratta forse due volte, in più da versare o in meno a credito: ${formatEuro(twice)}`;
@@ -151,7 +142,7 @@ function allWrong(
   const open = isAgain ? [] : leftOpen(period, rowsOf, context).filter(isAsked);
   const lines = (rows: readonly Row[]) => listOf(rows, (row) => rowLine(row, context));
   const ofAll = "tutto torna, per quanto posso controllare (nessuna fattura doppia, scartata o non registrata).";
-  const isFine = missing || besides ? `${missing ? "in quelli arrivati" : "nei documenti"} non vedo errori.` : ofAll;
+  const isFine = missing || besides ? "nei documenti non vedo errori." : ofAll;
   const found = flaws.length > 0 ? `${missing ? "" : "non tutto torna, "}da controllare:` : isFine;
   const text = [
     ...(missing ? [`Non tutto torna. ${missing}`] : []),

@@ -63,22 +63,12 @@ export function vatWithoutDoubles(vat: Row, doubles: readonly Row[], context: Ai
     : undefined;
 }
 
-/** What is withheld on an invoice, reckoned anew, and whether it is what stands there. */
-function withheldAnew(rows: readonly Row[], { invoices }: AiContext): { told: string[]; isOther: boolean } {
+/** What is withheld on invoices, and what it comes to reckoned anew. */
+function withheldAnew(rows: readonly Row[], { invoices }: AiContext) {
   const documents = new Set(rows.map(({ id, documentId = id }) => documentId));
-  const withheld = invoices.flatMap(({ id, withholding }) => (withholding && documents.has(id) ? withholding : []));
-  const anew = withheld.map(({ amount, rate, taxableAmount }) => ({
-    amount,
-    rate,
-    taxableAmount,
-    due: (taxableAmount * rate) / 100,
-  }));
-  return {
-    told: anew.map(
-      ({ rate, taxableAmount, due }) => `Il ${rate}% di ${formatEuro(taxableAmount)} fa ${formatEuro(due)}.`,
-    ),
-    isOther: anew.some(({ amount, due }) => !agree(amount, due)),
-  };
+  return invoices.flatMap(({ id, withholding: own }) =>
+    own && documents.has(id) ? { ...own, due: (own.taxableAmount * own.rate) / 100 } : [],
+  );
 }
 
 /** "Sei sicuro?" How a tax comes about, and which invoices behind the figure have still to be looked at. */
@@ -86,16 +76,19 @@ export function groundsOf(query: Query, rowsOf: RowsOf, context: AiContext): Gro
   const found = run(query, rowsOf);
   const { rows } = found;
   const explained = rows.filter((row) => row.rows === "taxes" && row.reason).slice(0, 3);
-  const withheld = query.value === "withheld" ? withheldAnew(rows, context) : { told: [], isOther: false };
+  const withheld = query.value === "withheld" ? withheldAnew(rows, context) : [];
   const isOfBills = query.rows.some((one) => one === "purchases" || one === "payments");
   const isOfFigure = isBehind(withCredits(rows, rowsOf("taxes") ?? []));
   const doubles = doubledBills(context).filter(isOfFigure);
   // Beside bills a double is told already.
   const flaws = [...(isOfBills ? [] : doubles), ...unpostedInvoices(context).filter(isOfFigure)];
   return {
-    explained: [...explained.map(({ title, reason }) => `${title}: ${reason}.`), ...withheld.told],
+    explained: [
+      ...explained.map(({ title, reason }) => `${title}: ${reason}.`),
+      ...withheld.map((one) => `Il ${one.rate}% di ${formatEuro(one.taxableAmount)} fa ${formatEuro(one.due)}.`),
+    ],
     flaws: listOf(flaws, (row) => rowLine(row, context), 3),
-    isNone: found.holds === false || withheld.isOther,
+    isNone: found.holds === false || withheld.some(({ amount, due }) => !agree(amount, due)),
     isDoubled: doubles.length > 0,
     withoutDouble: rows.length === 1 ? vatWithoutDoubles(rows[0]!, doubles, context) : undefined,
     unissued: unissuedText(unissuedIn(found), context),

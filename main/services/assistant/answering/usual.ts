@@ -165,14 +165,14 @@ function ofDecember(query: Query): Query {
  * may be a Sunday: then it falls due in December.
  */
 function ofIncomeTax(query: Query, { companies }: AiContext): Query {
-  const { rows, only = {}, state, ask } = query;
+  const { rows, only = {}, state } = query;
   const [company, ...others] = only.company ?? [...companies.keys()];
   // Whoever names an advance without its tax has said November, or the second one.
   const isOfAdvance = !only.kind && /^(?:acconto|secondo)$/.test(only.matter?.[0] ?? "");
   const isOfIncome = isOfAdvance || only.kind?.some((kind) => incomeTaxes.includes(kind));
   if (rows.join() !== "taxes" || !isOfIncome || !company || others.length > 0) return query;
   // "Le rate del saldo le ho pagate?" is asked of the last ones.
-  const isOfLast = state === "paid" && ask !== "when" && only.matter?.[0] === "saldo";
+  const isOfLast = state === "paid" && only.matter?.[0] === "saldo";
   const lastYear = yearOf(Number(monthsAfter(todayUtc(), -5).slice(0, 4)));
   const { time = isOfLast ? { periods: [lastYear], by: "due" as const } : undefined } = query;
   const own: Kind = paysCorporateTax(companies.get(company)) ? "ires" : "irpef";
@@ -219,9 +219,9 @@ export function ofPaidPeriods(query: Query, rowsOf: RowsOf): Query {
 
 /** "L'ultima rata di quanto era?" Of a tax that was paid in parts it is the last one, and not all that was paid. */
 export function ofLastInstalment(query: Query, rowsOf: RowsOf): Query {
-  const { rows, state, ask, first, only } = query;
-  const isOfLast = rows.join() === "taxes" && state === "paid" && first?.which === "last" && ask !== "whether";
-  const [tax] = isOfLast && !only?.instalment && !first.after ? run(query, rowsOf).rows : [];
+  const { rows, state, first, only } = query;
+  const isOfLast = rows.join() === "taxes" && state === "paid" && first?.which === "last";
+  const [tax] = isOfLast ? run(query, rowsOf).rows : [];
   const instalment = tax?.payments?.toSorted(descending(({ date = "" }) => date))[0]?.instalment;
   return instalment ? { ...query, first: undefined, only: { ...only, instalment } } : query;
 }

@@ -44,8 +44,7 @@ export function withRunning(found: Row[], rows: readonly Row[], query: Query): R
   if (isOfNext && ahead.length > 0 && !isBefore) return found;
   if (isOfNext) return next ? [next] : found;
   // "Dopo marzo quando versa di nuovo?"
-  const soonest =
-    time && first?.which === "next" && !first.count ? [...found, ...running].map(dueDay).sort()[0] : undefined;
+  const soonest = first?.which === "next" && !first.count && [...found, ...running].map(dueDay).sort()[0];
   const all = [...found, ...running].filter((row) => !soonest || dueDay(row) === soonest);
   // An advance is a part of its VAT: what that comes to has it, what is left of both doesn't. One to come is no VAT yet.
   const isPart = (row: Row) =>
