@@ -32,12 +32,12 @@ function isOfArrears({ words }: Sentence): boolean {
 /** "Quanto ha venduto Giulia?" - "e Marco?", "e ai turisti di passaggio?" Nobody knows any of them. */
 function isOfStranger(sentence: Sentence, { only }: Query): boolean {
   const { capitals, sold, bought, workers, plain } = sentence;
-  const people = /^e (?:quant[oi] )?(?:a|co|da)(?:i|gli|lle) /.test(plain)
+  const people = /^e (?:quanto )?(?:a|co|da)(?:i|gli|lle) /.test(plain)
     ? unknownWords(sentence).map(({ word }) => word)
     : [];
   const isStranger = (word: string) =>
     (capitals.has(word) || people.includes(word)) && !sold.has(word) && !bought.has(word) && !workers.includes(word);
-  const others = ownWords(sentence).filter((word) => !/^quant[oi]$/.test(word));
+  const others = ownWords(sentence).filter((word) => word !== "quanto");
   return !only?.matter && others.length > 0 && others.every(isStranger);
 }
 
@@ -52,7 +52,7 @@ export function asksAgain(sentence: Sentence, spoken: Spoken, things: readonly s
   return query.only?.matter !== undefined && more.length === 0 && thing?.[0] === others.join(" ");
 }
 
-const reckoning = /^(?:mi|ci|fa\w*|cont[oi]|calcol\w+|caso|esempio|quanto|viene|verrebbe|sarebbe|vale)$/;
+const reckoning = /^(?:mi|fa\w*|conto|quanto)$/;
 
 /** "Che multa c'è per l'IVA in ritardo?" - "e per Rossi?", "mi fai il conto per Rossi?" The same text is asked of him. */
 export function asksTextAgain(sentence: Sentence, { section }: Spoken): boolean {
@@ -68,12 +68,9 @@ export function oneBefore(query: Query, { plain }: Sentence, { query: before, na
   return [{ ...query, only, time: undefined, first: { which: "last", of: "date", after: 1 } }];
 }
 
-/** "Quanto pesano gli acquisti?" is asked of all of them. */
-const ofMany = /\b(?:pesano|incidono|sono|valgono|rappresentano)\b/;
-
 /** "Da chi compro di più?", "qual è il mese migliore?" - "che percentuale è sul totale?" is asked of the first. */
-export function shareOfFirst(query: Query, { plain, parties }: Sentence, { query: before, named }: Spoken): Query {
-  const isOfOne = query.value === "share" && !query.per && !query.only?.matter && !ofMany.test(plain);
+export function shareOfFirst(query: Query, { parties }: Sentence, { query: before, named }: Spoken): Query {
+  const isOfOne = query.value === "share" && !query.per && !query.only?.matter;
   if (!isOfOne || parties.length > 0 || before?.first?.of !== "amount") return query;
   if (before.per === "month") return { ...before, value: "share" };
   const party = query.only?.party ?? named.party?.slice(0, 1);

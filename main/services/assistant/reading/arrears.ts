@@ -14,9 +14,7 @@ const counted =
 const withThem = new RegExp(
   `\\b(?:${counted})(?: (?:anche|pure|tutt[oi]|gli|i|l|lo|quell[oi]))* ${arrears}\\b|\\b${arrears} (?:compres|inclus)[oi]\\b`,
 );
-const withoutThem = new RegExp(
-  `${except}(?:quelli )?(?:${arrears}|in ritardo)\\b|\\b${arrears} (?:esclus[oi]|a parte)\\b`,
-);
+const withoutThem = new RegExp(`${except}(?:quelli )?${arrears}\\b|\\b${arrears} (?:esclus[oi]|a parte)\\b`);
 
 /** What a question says besides. */
 export function withoutArrears(words: string): string {
@@ -24,7 +22,7 @@ export function withoutArrears(words: string): string {
 }
 
 const nothingLate =
-  /^(?:(?:e|ma|quindi|allora|il|la|l|da|con|per|lui|lei|loro|xazienda) )*(?:non )?(?:(?:c e|ho|ha|abbiamo|hanno|risulta) )?(?:niente|nulla)(?: altro)? di (?:scaduto|arretrato)(?: (?:vero|giusto|allora|quindi))*$/;
+  /^(?:(?:e|ma|quindi|allora|il|la|da|con|per|lui|lei|loro|xazienda) )*(?:non )?(?:(?:c e|ho|ha|abbiamo|hanno|risulta) )?(?:niente|nulla)(?: altro)? di (?:scaduto|arretrato)(?: (?:vero|giusto|allora|quindi))*$/;
 
 /**
  * "L'IVA è indietro?" - "quindi non c'è niente di scaduto?" Nothing is nothing at all, to pay or to collect. Of a customer it

@@ -72,12 +72,9 @@ const isRunning = ({ from, to }: Period) =>
 const isAMonth = ({ from, to }: Period) => from !== "" && from.slice(0, 7) === to.slice(0, 7);
 
 const fee = "(?:parcell|fattur|compens|notul)\\w+";
-/**
- * "La parcella pagata a marzo", "ho pagato l'avvocato a marzo", "trattenuta a marzo": what is withheld then is March's own,
- * due in April.
- */
+/** "La parcella pagata a marzo", "la ritenuta trattenuta a marzo": what is withheld then is March's own, due in April. */
 const paidFee = new RegExp(
-  `\\b${fee}(?: (?!l |e )\\w+){0,4} pagat\\w\\b|\\bpagat\\w (?:(?:a|l|il|la|lo|all?|alla) )?(?:xfornitore|${fee})\\b|(?<!\\bla )trattenut\\w (?:al\\w* xfornitore )?(?:ad?|in) xmese`,
+  `\\b${fee}(?: (?!l |e )\\w+){0,4} pagat\\w\\b|\\bpagat\\w (?:(?:a|l|il|la|lo|all?|alla) )?(?:xfornitore|${fee})\\b|trattenut\\w a xmese`,
 );
 
 /** "La ritenuta sulla parcella di marzo", "sulla fattura del geometra di marzo" */
@@ -99,43 +96,32 @@ export function ofInstalments(query: Query, { plain }: Pick<Sentence, "plain">):
   return { ...query, only: { kind: incomeTaxes, ...only, ...(!time && { matter: ["saldo"] }) } };
 }
 
-const pays = "(?:pag|vers|sald|scad|part|esc|usc|gir|tocc|dev|dov)\\w*|d[ao]|dare|vanno|va|andav\\w+";
-const notOwn = "(?:(?!(?:d(?:i|el|a|al)|per)\\b|xmese)\\w+ )";
-/** "Che doveva versare a marzo", "che va via il 16", "da pagare entro il 16" */
-const isPaidThen = new RegExp(
-  `\\b(?:che ${notOwn}{0,3}(?:${pays})|da (?:pag|vers|sald)are) ${notOwn}{0,4}?(?:ad?|in|il|entro(?: il)?) x(?:giorno|mese|settimana)`,
-);
-/** "A metà marzo", "il 16": what is due on a Saturday is paid on the Monday after it. */
-function untilDue({ from, to }: Period): Period {
-  const isOfMiddle = /-1[56]$/.test(to) && (from === to || from === "" || from.endsWith("-01"));
-  return { from, to: isOfMiddle ? taxDueDate(`${to.slice(0, 8)}16`) : to };
-}
-
-const isAfterThen = /\bdopo (?:(?:il |quell\w del )?xgiorno|xmese)/;
-const asksForPeriod = /\b(?:di|a) (?:che|quale) (?:mese|periodo|trimestre)\b/;
+/** What is due on a Saturday is paid on the Monday after it: "a metà marzo", "il 16". */
+const untilDue = ({ from, to }: Period): Period => ({
+  from,
+  to: /-1[56]$/.test(to) ? taxDueDate(`${to.slice(0, 8)}16`) : to,
+});
 
 /** A time beside a tax is its own, or the one in which it is paid: the words say which. */
 export function paidThen(query: Query, { words, plain, past, due }: Sentence): Query {
-  const { rows, only, time, ask, state } = query;
+  const { rows, only, time, ask, state, value } = query;
   if (rows.join() !== "taxes" || !past || !due) return query;
-  const said = words.join(" ");
   const at = (...periods: Period[]) => ({ ...query, time: { periods, by: "due" as const } });
   // "Dopo marzo quando versa di nuovo l'IVA?"
-  if (ask === "when" && isAfterThen.test(said)) {
+  if (ask === "when" && /\bdopo (?:il )?x(?:giorno|mese)/.test(words.join(" "))) {
     const { from, to } = due.period;
     const later = at({ from: from === to ? addDaysIso(to, 1) : from, to: "" });
     return { ...later, state: "open", first: { which: "next", of: "date" } };
   }
   // What is paid at Christmas is the advance.
-  if (only?.kind?.join() === "iva" && !only.matter && /\b(?:natale|feste)\b/.test(plain)) {
+  if (only?.kind?.join() === "iva" && !only.matter && /\bnatale\b/.test(plain)) {
     const { from } = (state === "open" ? due : past).period;
     return { ...at(around(from, "mese")), only: { ...only, matter: ["acconto"] } };
   }
-  const isDay = time?.by === "taxPeriod" && time.periods.every(({ from, to }) => from === to);
-  const saysThen = isDay || (isPaidThen.test(said) && !ofOneInAnother.test(said));
-  if (!time || time.by === "standing" || query.value || !(time.by === "due" || saysThen)) return query;
-  if (!asksForPeriod.test(plain)) return at(...time.periods.map(untilDue));
-  return { ...at(...periodsOf(due).map(untilDue)), state: state === "paid" ? undefined : state, ask: ["purpose"] };
+  const isPaidThen =
+    time?.by === "due" || (time?.by === "taxPeriod" && time.periods.every(({ from, to }) => from === to));
+  if (!isPaidThen || value) return query;
+  return { ...at(...time.periods.map(untilDue)), ...(/\bdi che mese\b/.test(plain) && { ask: ["purpose"] }) };
 }
 
 /** "L'IVA di dicembre è partita a gennaio?" One month names what was paid, the other says when. */
@@ -202,15 +188,12 @@ export function settled(
 export function ofOtherSide({ rows, state, only }: Query, { plain }: Sentence, before?: Query): Query["time"] {
   const isOpen = state === "open" && before?.state === "open" && before.time?.by === "due";
   const isOther = isOpen && !only?.party && rows.every((kind) => !before.rows.includes(kind));
-  return isOther && /^(?:e|ed|ma|invece) (?!.*\b(?:tutto|totale|adesso|ora|oggi|ancora)\b)/.test(plain)
-    ? before.time
-    : undefined;
+  const isThen = /^(?:e|ma) (?!.*\b(?:tutto|totale|adesso|ora|oggi|ancora)\b)/.test(plain);
+  return isOther && isThen ? before.time : undefined;
 }
 
 /** "Chi non paga mai in ritardo?" */
 export const neverLate = /(?<!\bcome )\bmai\b.*\b(?:ritard\w*|tardi)\b/;
-const anyCustomer =
-  /\b(?:qualcuno|(?:qualche|un|dei|alcuni) client\w)\b|\b(?:ho|abbiamo|ci sono) clienti\b|^clienti che\b/;
 
 /** "Chi non ha pagato l'acconto IVA?", but neither what he risks nor when he has to. */
 export const hasNotPaid =
@@ -225,10 +208,9 @@ export function whoHasNotPaid(query: Query, { plain }: Pick<Sentence, "plain">):
 /** "C'è qualcuno che salda sempre entro la scadenza?" is asked of somebody, and not whether all do. */
 export function whoIsPunctual(query: Query, { plain }: Pick<Sentence, "plain">): Query {
   const { state, ...others } = query;
-  const { rows, ask, only, value } = others;
-  const isOfHabit = (rows.join() === "sales" && state) || (rows.join() === "collections" && value === "days");
   const isPunctual = state === "inTime" || neverLate.test(plain);
-  if (!isOfHabit || ask !== "whether" || only?.party || !isPunctual || !anyCustomer.test(plain)) return query;
+  const isOfAnybody = query.ask === "whether" && !query.only?.party && /\b(?:qualcuno|clienti che)\b/.test(plain);
+  if (!isPunctual || !isOfAnybody || !/^(?:sales|collections)$/.test(query.rows.join())) return query;
   const first = { which: "least", of: "days" } as const;
   return { ...others, rows: ["collections"], value: "days", ask: "amount", per: "party", first };
 }

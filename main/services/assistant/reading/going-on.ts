@@ -8,7 +8,7 @@ import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
 import { thingsIn } from "./things";
 import { around } from "./time-forms";
-import { type AskedTime, isOver } from "./times";
+import { isOver } from "./times";
 import { periodsOf, some, traded } from "./values";
 
 // A few words that name nothing themselves ask for another side of what was told just before, whatever that was.
@@ -85,31 +85,23 @@ const taxThen: Rule = (_, { rows, only, time }, __, sentence) => {
   return { rows, ask: "amount", ...((only || whose) && { only: { ...only, ...whose } }), ...(when && { time: when }) };
 };
 
-const owes = "(?:rest|riman|rimas|manc|tocc|vers|pag|sald|d)\\w+";
-const isOwed = new RegExp(
-  `^(?=.*\\b(?:quan|cosa))(?=.*\\b${owes})(?:(?:quant[oa]|quando|cosa|c[ei]|mi|era|av\\w+|ancora|viene|${owes}) ?)+$`,
-);
+const isOwed = /^quanto? (?:rest|manc|tocc|dev)\w+(?: \w+)?$/;
 
 /**
  * "Chi non ha pagato l'acconto IVA?" - "a Rossi quanto tocca?" is asked of his advance, not of all that he owes, and "e a
  * gennaio quanto restava?" of what December's has left.
  */
-const afterAdvance: Rule = (said, { rows, only, time }, { named }, sentence) => {
-  const { companies, parties, past, due } = sentence;
-  const [part = ""] = only?.matter ?? [];
-  const isOfAdvance = rows.join() === "taxes" && /^(?:acconto|secondo)$/.test(part) && parties.length === 0;
+const afterAdvance: Rule = (_, { rows, only, time }, { named }, sentence) => {
+  const { companies, past, due } = sentence;
+  const isOfAdvance = rows.join() === "taxes" && /^(?:acconto|secondo)$/.test(only?.matter?.[0] ?? "");
   if (!isOfAdvance || !isOwed.test(ownWords(sentence).join(" "))) return undefined;
-  const until = named.period?.[1] ?? time?.periods[0]?.to;
-  const isNext = ({ period: { from } }: AskedTime) => until && from > until && daysBetween(until, from) < 92;
-  const rest = [past, due].find((one) => one && isNext(one));
-  const isPaid = companies.length === 0 && named.state?.length === 0;
-  if (past ? !rest : isPaid) return undefined;
+  const until = named.period?.[1] ?? time?.periods[0]?.to ?? "";
+  const rest = [past, due].find((one) => one && one.period.from > until && daysBetween(until, one.period.from) < 92);
+  if (past && !rest) return undefined;
   const company = some(companies.map(({ id }) => id)) ?? only?.company ?? named.company;
-  // The second one on the income falls due before the year it is for has ended.
-  const told = until && part === "acconto" ? { periods: [around(until, "mese")], by: "due" as const } : undefined;
-  const when = rest ? { periods: periodsOf(rest), by: "due" as const } : (time ?? told);
+  const when = rest ? { periods: periodsOf(rest), by: "due" as const } : time;
   return {
-    ...{ rows, state: "open", ask: said.includes("quando") ? "when" : "amount" },
+    ...{ rows, state: "open", ask: "amount" },
     only: { ...only, ...(company && { company }), ...(rest && { matter: undefined }) },
     ...(when && { time: when }),
   };
@@ -118,18 +110,15 @@ const afterAdvance: Rule = (said, { rows, only, time }, { named }, sentence) => 
 /** "L'acconto IVA l'avevo versato?" - "e il resto quando l'ho saldato?" An advance leaves the rest of its own period. */
 const restOfAdvance: Rule = (said, { rows, only }, { named }, { plain }) => {
   const [from, to] = named.period ?? [];
-  const isAsked =
-    /\b(?:il (?:resto|rimanente|saldo)|che (?:manc|rest)ava)\b(?! (?:de[il]|de(?:gli|lle)|in|sul|ires|irpef)\b)/.test(
-      said,
-    );
+  const isAsked = /\bil (?:resto|rimanente|saldo)\b(?! de)/.test(said);
   if (!isAsked || rows.join() !== "taxes" || only?.matter?.[0] !== "acconto" || !from || !to) return undefined;
   const isPaid = isOver(plain);
   // Its own amount is told with its day: what the period came to has the advance.
-  const isOfDay = /\bquando\b/.test(said) || (isPaid && /\bquant/.test(said));
+  const asked = isPaid || said.includes("quando") ? "when" : "amount";
   return {
     rows,
     state: isPaid ? "paid" : "open",
-    ask: isOfDay ? "when" : /\bquant/.test(said) ? "amount" : "whether",
+    ask: /\bquan/.test(said) ? asked : "whether",
     only: { ...only, matter: undefined },
     time: { periods: [{ from, to }], by: "taxPeriod" },
   };
@@ -200,39 +189,20 @@ const paidLater: Rule = (said, { rows, state, only, time }, _, sentence) => {
   return { rows: ["taxes"], state: state ?? "open", value: "lateCost", ask: "amount", ...whatFor, paidOn, daysLate };
 };
 
-const best = "(?:miglior|record|piu (?:alt|fort|ricc|buon|grand))\\w*";
-const worst = "(?:peggior|piu (?:bass|fiacc|mosci|debol|scars|magr))\\w*";
-const than = "sotto|sopra|in (?:piu|meno)|(?:piu|meno)(?: \\w+)? d\\w+|supera\\w*|stacca\\w*|rispetto";
-const gap = new RegExp(
-  `\\b(?:quanto\\b.*\\b(?:${than})|differenza|scarto|distacco)\\b(?: \\w+){0,5}? (?:(${best})|(${worst})|second\\w)\\b`,
-);
+const gap = /\b(?:quanto|differenza)\b.* (?:(miglior|peggior)\w+|second\w)\b/;
 
 /** "Il mese più fiacco?" - "di quanto sotto a quello migliore?" Both were told: one is held against the other. */
-const toOtherMonth: Rule = (
-  said,
-  { rows, only, time, per, first },
-  { named: { month: [told, next, ...others] = [] } },
-) => {
-  const [isAsked, isBest, isWorst] = gap.exec(said) ?? [];
-  const isOfEnd = isBest ? first?.which === "least" : isWorst && first?.which === "most";
-  const other = isOfEnd
-    ? (others.findLast((month) => month < todayUtc().slice(0, 7)) ?? next)
-    : isBest || isWorst
-      ? undefined
-      : next;
+const toOtherMonth: Rule = (said, { rows, only, time, per, first }, { named: { month: [told, ...others] = [] } }) => {
+  const [isAsked, end] = gap.exec(said) ?? [];
+  const isOfEnd = end && first?.which === (end === "miglior" ? "least" : "most");
+  const other = isOfEnd ? others.findLast((month) => month < todayUtc().slice(0, 7)) : end ? undefined : others[0];
   if (!isAsked || per !== "month" || !told || !other) return undefined;
   const [own, against] = [told, other].map((month) => around(`${month}-01`, "mese")) as [Period, Period];
-  return {
-    rows,
-    ask: "amount",
-    ...(only && { only }),
-    time: { periods: [own], by: time?.by ?? "own" },
-    against: { time: against },
-  };
+  const when = { periods: [own], by: time?.by ?? "own" };
+  return { rows, ask: "amount", ...(only && { only }), time: when, against: { time: against } };
 };
 
-const ofRefusal =
-  /\b(?:perche|come mai|motivo)\b.*\b(?:hanno|ha|stata) (?:scart|rifiut|respin|bocci)\w+(?: \w*lo sdi)?$|\bmotivo dello scarto$/;
+const ofRefusal = /\b(?:perche|come mai)\b.*\b(?:hanno|stata) (?:scart|rifiut|respin)\w+$/;
 
 /** "Perché l'hanno rifiutata?" Of several that were told the first may be a draft. */
 export function whyRefused({ plain, words }: Sentence, { named, company }: Spoken): Query | undefined {

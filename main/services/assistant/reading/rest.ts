@@ -10,38 +10,28 @@ import { plainText } from "./words";
 
 // Who or what is left out: "a parte l'IVA", "oltre a loro", "gli altri", "nient'altro?"
 
-const tax =
-  "(?:a\\p{L}*['’ ])?(?:l['’]|(?:la|le|i) )?(?:iva|inps|inail|irpef|ires|irap|ritenut[ae]|tasse|contributi)(?!\\p{L}| d)";
 /** What is said next: "a parte Rossi chi altro?", "senza l'affitto quanto spendo?", "oltre a questo entro marzo?" */
-const next =
-  "(?:ho|abbiamo|ha|hanno|c['’]è|ci|dev\\p{L}+|dobbiamo|aspett\\p{L}+|sono|siamo|è|quant\\p{L}+|chi|cos\\p{L}+|che|entro|quest[oa]|oggi|ad?|in|nel|per|da)(?!\\p{L})|(?<!\\s[eo]\\s)(?:il|lo|la|i|gli|le|l(?=['’]))(?!\\p{L})";
-const named = new RegExp(
-  `(?<!\\p{L})${leaving}(?: contare| considerare)? (${tax}(?: e ${tax})*|.+?(?=[,?]|\\s+(?:${next})|\\s*$))|(?<!\\p{L})((?:l['’])?iva) (?:esclusa|a parte)(?!\\p{L})`,
-  "iu",
-);
-const among = /(?<!\p{L})(?:di loro|(?<=chi )di questi|^di questi(?= chi))(?!\p{L})/iu;
-const nothingElse =
-  /^(?:(?:e|ma|quindi|c e|ho) )*(?:(?:nient |nulla |null |qualcos |nessun |qualcun |dell )?altro|sol(?:o|tanto) (?:quest|quell|lor|lu|le)\w*|tutto qui|tutto|sono tutti)(?: (?:sei|ne|proprio|sicur[oa]|certo))*$/;
+const next = "(?:ho|ha|c['’]è|ci|dev\\p{L}+|quant\\p{L}+|chi|cos\\p{L}+|che|entro|ad?|in|per)(?!\\p{L})";
+const named = new RegExp(`(?<!\\p{L})${leaving} (.+?)(?=[,?]|\\s+${next}|\\s*$)`, "iu");
+const among = / di loro\b/i;
+const nothingElse = /^(?:(?:e|ma|c e|ho) )*(?:(?:nient |qualcos )?altro|solo quest\w+|tutto qui)$/;
 const others =
-  /\b(?:gli altri|le altre (?:aziend|ditt)|altri (?:client|fornitor)|il resto de(?:i|gli) (?:client|fornitor|altri)|(?:qualcun|nessun|chi) altr)|(?<!\b(?:l|le|un|d) )(\baltr[oaie])\b/;
-const noOther =
-  /\baltr[oaie] (?:ieri|mes|ann|giorn|settiman|trimestr|volt|soldi|document|cost|debit|pagament|versament|incass|tribut)/;
+  /\b(?:gli altri|altri (?:client|fornitor)\w+)\b(?! (?:mes|ann|giorn|soldi|cost|document|pagament))|\baltre (tasse)\b/;
 
 /** Who or what is left out, or alone is meant, and the question without that. */
 function saidIn(question: string): { said: string; rest: string; areMeant?: boolean } | undefined {
   const plain = plainText(question);
-  if (nothingElse.test(plain)) return { said: /un altro|\bl[ou]/.test(plain) ? "loro" : "questo", rest: "" };
-  if (among.test(question)) return { said: "loro", rest: question.replace(among, " "), areMeant: true };
-  const [whole, ...said] = named.exec(question) ?? [];
-  if (whole) return { said: said.join(""), rest: question.replace(whole, " ").replace(/^[\s,]+/, "") };
-  const [isOfOthers, isOfThings] = noOther.test(plain) ? [] : (others.exec(plain) ?? []);
-  return isOfOthers ? { said: isOfThings ? "questo" : "loro", rest: question } : undefined;
+  if (nothingElse.test(plain)) return { said: "questo", rest: "" };
+  if (among.test(question)) return { said: "loro", rest: question.replace(among, ""), areMeant: true };
+  const [whole, said] = named.exec(question) ?? [];
+  if (whole) return { said: said!, rest: question.replace(whole, " ").replace(/^[\s,]+/, "") };
+  const [areOthers, areTaxes] = others.exec(plain) ?? [];
+  return areOthers ? { said: areTaxes ? "questo" : "loro", rest: question } : undefined;
 }
 
 /** "Lui" is whoever was told last, "questi due" are the last two, "loro" all of them. */
 function toldIn(plain: string, told: readonly string[]): string[] {
-  const [isSaid, one, count = ""] =
-    /\b(?:(lui|lei)|loro|(?:(?:quest|quell)i|i(?= \w+$))(?: (due|tre|quattro))?)\b/.exec(plain) ?? [];
+  const [isSaid, one, count = ""] = /\b(?:(lui|lei)|loro|(?:quest|quell)i(?: (due|tre))?)\b/.exec(plain) ?? [];
   return isSaid ? told.slice(0, one ? 1 : spokenNumber(count)) : [];
 }
 
@@ -81,8 +71,7 @@ export function besides(
   const sentence = sentenceOf(said, known, language);
   const { plain, parties, companies } = sentence;
   const { query: last, section, told } = spoken;
-  const isOfTaxes = /\b(?:tass[ae]|fisco|f24|stato|tributi)\b/.test(plain);
-  const whole = isOfTaxes ? "taxes" : /\b(?:fornitori|fatture)\b/.test(plain) ? "purchases" : undefined;
+  const whole = /\btasse\b/.test(plain) ? "taxes" : /\b(?:fornitori|fatture)\b/.test(plain) ? "purchases" : undefined;
   const ofTaxes =
     plain.replace("contributi", "inps").match(/\b(?:iva|inps|inail|irpef|ires|irap|ritenut[ae])\b/g) ?? [];
   const things = [...ofTaxes.map((one) => [one]), ...thingsIn(sentence, language.lexicon.things)];
@@ -95,7 +84,7 @@ export function besides(
   const before = last && lastWithout(last, whom, things.flat());
   const others = whom.length > 0 ? { named: {}, party: undefined, company: undefined } : {};
   // "Solo quella?" is no sum, and what was paid isn't asked for again.
-  const again = before && (/loro|questo/.test(said) ? { ...before, ask: "whether" as const } : before);
+  const again = before && (said === "questo" ? { ...before, ask: "whether" as const } : before);
   const asked = /\p{L}{2}/u.test(rest) ? read(rest, { ...spoken, query: before, ...others }) : undefined;
   // "Gli altri hanno pagato tutto?" goes on from who was told, however few words it has.
   const understood = asked?.is === "unsure" && asked.words.length === 0 ? asked.understood : undefined;
@@ -104,7 +93,7 @@ export function besides(
   if (!query || !isTold || (things.length + whom.length === 0 && !isOwed(query))) return undefined;
   if (areMeant) return { is: "query", query: { ...query, only: { ...query.only, [whose]: whom } } };
   // "L'IVA di marzo?" - "oltre all'IVA cosa gli scade?" Whatever has to be paid, unless it goes to the State.
-  const isOfAny = things.length > 0 && before !== last && !/\b(?:vers|tass|f24|fisc|stato|tribut)/i.test(rest);
+  const isOfAny = things.length > 0 && before !== last && !/\b(?:vers|tass)/i.test(rest);
   const rows = (isOfAny ? before!.rows : query.rows).filter((one) => one !== whole);
   // "Fatture senza IVA da pagare?"
   if (rows.length === 0 || (ofTaxes.length > 0 && !rows.includes("taxes"))) return undefined;
@@ -113,8 +102,6 @@ export function besides(
     ...(whom.length > 0 && { without: whom }),
     ...(things.length > 0 && { except: [...(query.only?.except ?? []), ...things] }),
   };
-  // "E gli altri quando?" Each has his own day.
-  const isOfDays = whom.length > 0 && /\bquando\b/i.test(rest);
   const { doubt, ...sure } = asked?.is === "query" ? asked : { is: "query" as const, doubt: undefined };
   const isGuess = doubt && rest === question && String(rows) !== String(last?.rows);
   return {
@@ -123,7 +110,6 @@ export function besides(
       ...query,
       ...{ rows, ...(Object.keys(only).length > 0 && { only }), ...(isOfLast && { apart: last }) },
       ...(isOfAny && query.ask === "when" && { ask: "amount" }),
-      ...(isOfDays && { ask: "when", time: undefined }),
     },
   };
 }

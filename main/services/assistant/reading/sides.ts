@@ -9,11 +9,6 @@ import { toPayBefore } from "./times";
 
 /** Which side money is on is said by the words, whatever was spoken of before. */
 const sides: [said: RegExp, rows: RegExp][] = [
-  // "Come la sistemo la fattura scartata?" is answered by no rows.
-  [
-    /^(?:e |ma )?come (?:l\w |si |lo |posso |devo )?(?:sistem|corregg|rimedi|rimand|aggiust|rifa|risolv)\w*\b/,
-    /^text$/,
-  ],
   // "L'anticipo dell'anno scorso quanto era?" No text knows a figure of one's own.
   [
     /^(?!.*\b(?:limit|sogli|aliquot|percentual|tass[oi]\b))(?=.*\bx\w+passato\b).*\bquant[oaie] (?:era|erano|e stat\w|sono stat\w)\b/,
@@ -21,14 +16,11 @@ const sides: [said: RegExp, rows: RegExp][] = [
   ],
   // "Il meccanico nuovo quanto mi ha fatto guadagnare?" was paid for that, but it isn't asked.
   [
-    /\b[mc]i (?:ha|hanno|fa|fanno) (?:fatto |fatt[oa] )?(?:guadagn|incass|fattur|frutt|lavor)\w+|\bquanto [mc]i (?:lasci|spend|port|frutt|rend)\w+/,
+    /\b[mc]i (?:ha|fa) (?:fatto )?(?:guadagn|lavor)\w+|\bquanto [mc]i (?:lasci|spend|port|frutt|rend)\w+/,
     /^(?:sales|result|collections)\/\S*\/-$/,
   ],
   // "Quanto devo tirar fuori per i fornitori?" No tax is paid to them.
-  [
-    /^(?!.*\b(?:tass|impost|iva\b|f24|contribut|ritenut|stato\b)).*\b(?:per i|ai|dai|coi|con i) fornitori\b/,
-    /^(?!\S*taxes)/,
-  ],
+  [/\b(?:devo|dobbiamo) .*\b(?:per i|ai) fornitori$/, /^(?!\S*taxes)/],
   // "Quanto devo a Rossi?" is no tax, though he is a customer.
   [
     /^(?!.*\britenut).*\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi|soldi|qualcosa|dare|pagare))* (?:ad?|al|all[ao]?|agli) x(?:fornitore|cliente)\b/,
@@ -36,27 +28,21 @@ const sides: [said: RegExp, rows: RegExp][] = [
   ],
   // "Quali tasse non ho ancora pagato?" What falls due next isn't paid, either; nor is one quits while something is open.
   [
-    /^(?!.*\b(?:scadut|scadenz|ritard|arretrat|indietro)).*\b(?:quali|quanto|cosa|che)\b.*\b(?:non (?:ho|abbiamo|(?<=(?:tass|impost)e non )ha) (?:ancora )?|ancora non (?:ho|abbiamo) )(?:pagat|versat|saldat)\w\b/,
-    /^(?:purchases|taxes|purchases\+taxes)\/open\/-$/,
+    /^(?!.*\bscadut).*\b(?:quali|che)\b.*\bnon (?:ho|abbiamo) (?:ancora )?(?:pagat|versat|saldat)\w\b/,
+    /^(?:purchases|taxes)\S*\/open\/-$/,
   ],
-  [/^(?=.*\bx(?:fornitore|cliente)\b).*\b(?:siamo|sono) (?:in )?pari\b/, /^(?:purchases|sales)\/paid\//],
-  // "Quanto devo?", "deve dei soldi a qualcuno?"
-  [
-    /\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi|soldi|qualcosa|in|tutto|totale))*$|\b(?:dev\w+|dobbiamo) .*\ba qualcuno$|\ba chi (?:dev\w+|dobbiamo) .*\bsoldi$/,
-    /^(?!sales|collections)/,
-  ],
+  [/\bx(?:fornitore|cliente) siamo (?:in )?pari\b/, /^(?:purchases|sales)\/paid\//],
+  // "Quanto devo?"
+  [/\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi|soldi|qualcosa|in|tutto|totale))*$/, /^(?!sales|collections)/],
   // "Mi bastano per quello che devo pagare io?" That goes to suppliers and the State.
   [
     /\b(?:devo|dobbiamo|deve|(?:ho|abbiamo|ha) da) (?:ancora )?(?:pagare|sborsare|tirar\w* fuori)(?: (?:io|noi|lui|lei|in|tutto|x\w+|questo|mese))*$/,
     /^(?!money\S*purchases\/)/,
   ],
   // "Quanti soldi mi dovrebbero uscire a luglio?"
-  [
-    /^(?!.*\b(?:entr|fattur|cost|soci|regim|forfett))(?:e |.*\b(?:soldi|quanto|quanti ne)\b).*\b(?:esc(?:e|ono)|usc(?:ir\w*|it[oi]))\b/,
-    /^(?:payments|purchases|taxes)\S*\//,
-  ],
+  [/^(?:e|.*\bsoldi\b.*) usc\w+/, /^(?:payments|purchases|taxes)\S*\//],
   // "Chiudo per ferie, cosa devo pagare prima?"
-  [toPayBefore, /^(?:purchases|taxes|purchases\+taxes)\/(?:open|late)\//],
+  [toPayBefore, /^(?:purchases|taxes)\S*\/(?:open|late)\//],
   // "Il dentista è in ritardo con qualcosa?", "Tosi è in regola coi pagamenti?" A client of the firm owes both.
   [
     /\bxazienda (?:e|sta|risulta) (?:in (?:ritardo|arretrato|regola)|indietro) (?:con qual(?:cosa|che cosa)|co(?:n )?i pagamenti)$/,
@@ -67,10 +53,8 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /\bquanto (?:deve|ha da) (?:ancora )?(?:pagare|sborsare|tirar\w* fuori) (?:(?:il|la|l) )?xazienda$/,
     /^purchases\+taxes\//,
   ],
-  // "A parte le tasse siamo in pari?" Whoever says so of himself owes suppliers and the State.
-  [/^(?:sono|siamo) in pari$/, /^purchases\+taxes\/late\//],
   // "Fornitori a cui devo soldi da un po'?" What is owed for long is late.
-  [/\b(?:dev\w+|dobbiamo|aspett\w+) .*\bda (?:un po|un pezzo|mesi|settimane|tempo)$/, /^\S+\/late\//],
+  [/\bdev\w+ .*\bda (?:un p\w+|mesi)$/, /^\S+\/late\//],
   // "La fattura 11 è stata registrata?" is asked of the journal, but not "il pagamento della 11 è registrato?"
   [
     /^(?!.*\b(?:non|(?:pag|incass|vers|sald|bonific|come|dove|perche|quando|chi)\w*)\b)(?=.*\b(?:xnumero|(?:fattur|bollett|parcell)\w+)).*\b(?:e|sono|stat[ae]|risulta\w*|gia|tutte) (?:registrat|contabilizzat)[ae]\b/,
@@ -79,10 +63,7 @@ const sides: [said: RegExp, rows: RegExp][] = [
   // "Vendite senza IVA": whatever is meant, it isn't how much VAT there is.
   [/\b(?:vendit|fattur|acquist)\w+(?: \w+){0,3} senza (?:l )?iva\b/, /^(?!\S*\/vat$)/],
   // "Qualche fattura non è partita o è tornata indietro?" Whatever was refused has still to be sent, too.
-  [
-    /^(?=.*\b(?:non|ferm\w+|rimast\w+|bozz\w+|da (?:invi|mand|sped)\w+)\b)(?=.*\bfattur)(?=.*\b(?:tornat\w+ indietro|(?:scart|respin|rifiut)\w+)).*\bo\b/,
-    /^sales\/unsent\//,
-  ],
+  [/\bnon .*\bo .*\btornat\w+ indietro\b/, /^sales\/unsent\//],
   // "Se mi pagano tutti quelli in ritardo quanto incasso?" is asked of these alone, and not of what would be in the bank.
   [/\bse\b.*\b(?:in ritardo|ritardatari|morosi|scadut[ie])\b.*\bquanto (?:incass|recuper)\w+$/, /^sales\/late\//],
   // "Chi non ha pagato l'acconto IVA?", "c'è qualcuno che non ha versato?" No text knows whom, but what he risks; whoever
@@ -92,7 +73,7 @@ const sides: [said: RegExp, rows: RegExp][] = [
 
 /** "Quanto ho venduto a maggio?" - "allora dimmi il totale del mese" */
 const ofSame =
-  /^(?:e )?quanto (?:per|con|co[il]) (?:il |lo |la |l |i |gli |le )?(?!x|iva\b|tass)\w+$|\bil totale(?: (?:di|del|della|dell) (?:x\w+|mese|anno))*$/;
+  /^(?:e )?quanto (?:per|con|co[il]) (?:il |lo |la |l |i |gli |le )?(?!x|iva\b|tass)\w+$|\bil totale(?: del x\w+)?$/;
 
 /** What may be asked for, the likeliest first, without what the words rule out. */
 export function rowsFor({ rows }: Guesses, sentence: Sentence, spoken: Spoken, things: readonly string[][]): Guess[] {

@@ -37,8 +37,8 @@ export function spokenAfter(asked: Asked, text: string, named: Named = {}, befor
   const toldOf = (key: "party" | "company") => {
     const told = before.told[key];
     if (!query || query.only?.without) return told;
-    if (about?.[key]) return union([about[key], told]);
-    return query.first ? union([named[key]?.slice(0, 1) ?? [], told]) : (named[key] ?? []);
+    const own = about?.[key] ?? (query.first && (named[key]?.slice(0, 1) ?? []));
+    return own ? union([own, told]) : (named[key] ?? []);
   };
   return {
     query: query ?? before.query,

@@ -1,12 +1,4 @@
-import {
-  addDaysIso,
-  daysBetween,
-  monthNames,
-  monthsApart,
-  monthsFrom,
-  todayUtc,
-  yearStart,
-} from "../../../../shared/dates";
+import { addDaysIso, daysBetween, monthsApart, monthsFrom, todayUtc, yearStart } from "../../../../shared/dates";
 import {
   type AskedPeriod,
   asOne,
@@ -50,7 +42,7 @@ function timeMark({ from, to }: AskedPeriod): string {
 }
 
 const wasDone =
-  /\b(?:scadut[oaie]|era|erano|(?:av|dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e|risulta(?:no)?) (?:gia |mai |ancora |poi )?(?:(?!contrib)\w+[aiu]t|spes|pres|e?mess|fatt|divis|chius)[oaie])\b/;
+  /\b(?:scadut[oaie]|era|erano|(?:av|dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e|risulta(?:no)?) (?:gia |mai |ancora |poi )?(?:(?!contrib)\w+[aiu]t|spes|pres|emess|fatt)[oaie])\b/;
 /** "A dicembre abbiamo ritenute da versare?" */
 const isToDo = /\bda \w+[aei]re\b/;
 
@@ -79,23 +71,17 @@ function withoutRejected(text: string, mentions: readonly Mention[]): string {
 }
 
 /** "Il 7 agosto chiudo per ferie, cosa devo pagare prima?" */
-export const toPayBefore =
-  /\b(?:cosa|quanto|che|quali|c e)\b(?: \w+){0,4} (?:pagare|versare|saldare|sistemare)(?: \w+)? prima(?: (?:di \w+re|delle ferie))?$/;
-const fromDay = new RegExp(`\\b(?<!entro )(?:il|l|dall?) (\\d+)(?: al \\d+)?(?= .*${toPayBefore.source})`);
-const fromMonth = new RegExp(`\\b(?:ad?|da|in) (?=(?:${monthNames.join("|")})\\b.*${toPayBefore.source})`);
-/** "Passato marzo", "passato il 16 luglio" */
-const afterTime = new RegExp(`(?<=^(?:(?:e|ma) )?)passat[oa] (?=(?:il \\d+ )?(?:${monthNames.join("|")})\\b)`);
+export const toPayBefore = /\b(?:pagare|versare|saldare) prima$/;
+const fromDay = new RegExp(`\\b(?:il|dal) (\\d+)(?: al \\d+)?(?= .*${toPayBefore.source})`);
 
 /** What a plain text says of time, and the text with a mark in its place. */
 export function readTime(said: string, direction: Direction, before?: AskedPeriod): { time?: AskedTime; rest: string } {
   // Nothing is less than Christmas.
   const text = said
     .replace(/\bprima d\w+ (?=fine\b)/, "entro ")
-    .replace(afterTime, "dopo ")
     .replace(/\bsotto (?=natale|ferragosto)/, "a ")
-    .replace(/\b(?:sotto|durante) le feste\b/, "a natale")
-    .replace(fromDay, "entro $1")
-    .replace(fromMonth, "prima di ");
+    .replace(/\bsotto le feste\b/, "a natale")
+    .replace(fromDay, "entro $1");
   const moment: Moment = {
     direction,
     before,
