@@ -14,7 +14,8 @@ import { plainText } from "./words";
 const next = "(?:ho|ha|c['’]è|ci|dev\\p{L}+|quant\\p{L}+|chi|cos\\p{L}+|che|entro|ad?|in|per)(?!\\p{L})";
 const named = new RegExp(`(?<!\\p{L})${leaving} (.+?)(?=[,?]|\\s+${next}|\\s*$)`, "iu");
 const among = / di loro\b/i;
-const nothingElse = /^(?:(?:e|ma|c e|ho) )*(?:(?:nient |qualcos )?altro|solo quest\w+|tutto qui)$/;
+const nothingElse =
+  /^(?:(?:e|ma|c e|ho) )*(?:(?:nient |qualcos )?altro|solo (?:quest|quell)\w+|tutto qui)(?: sei sicur[oa])?$/;
 const others =
   /\b(?:gli altri|altri (?:client|fornitor)\w+)\b(?! (?:mes|ann|giorn|soldi|cost|document|pagament))|\baltre (tasse)\b/;
 
@@ -102,6 +103,8 @@ export function besides(
     ...(whom.length > 0 && { without: whom }),
     ...(things.length > 0 && { except: [...(query.only?.except ?? []), ...things] }),
   };
+  // "E gli altri quando?" Each has his own day.
+  const isOfDays = whom.length > 0 && /\bquando\b/i.test(rest);
   const { doubt, ...sure } = asked?.is === "query" ? asked : { is: "query" as const, doubt: undefined };
   const isGuess = doubt && rest === question && String(rows) !== String(last?.rows);
   return {
@@ -110,6 +113,7 @@ export function besides(
       ...query,
       ...{ rows, ...(Object.keys(only).length > 0 && { only }), ...(isOfLast && { apart: last }) },
       ...(isOfAny && query.ask === "when" && { ask: "amount" }),
+      ...(isOfDays && { ask: "when", time: undefined }),
     },
   };
 }

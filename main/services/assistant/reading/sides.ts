@@ -9,6 +9,8 @@ import { toPayBefore } from "./times";
 
 /** Which side money is on is said by the words, whatever was spoken of before. */
 const sides: [said: RegExp, rows: RegExp][] = [
+  // "Come la sistemo la fattura scartata?" is answered by no rows.
+  [/^come (?:l\w|si) (?:sistem|corregg|rimedi|rimand)\w+/, /^text$/],
   // "L'anticipo dell'anno scorso quanto era?" No text knows a figure of one's own.
   [
     /^(?!.*\b(?:limit|sogli|aliquot|percentual|tass[oi]\b))(?=.*\bx\w+passato\b).*\bquant[oaie] (?:era|erano|e stat\w|sono stat\w)\b/,
