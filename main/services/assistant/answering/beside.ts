@@ -112,14 +112,15 @@ const isOfMore = (matter: readonly string[], name: string) =>
 
 /** "Quanto mi è costata la serra?" Where only what was bought for it is found, it is said what that is. */
 export function withThingsFound(told: Told, { query, rows }: Found): Told {
-  const { matter } = query.only ?? {};
+  const { matter, things: held } = query.only ?? {};
   if (!matter?.length || !rows.every((row) => otherSide[row.rows])) return told;
   const things = rows.flatMap(({ fields }) => fields?.purpose?.split(", ") ?? []);
   const names = [...things, ...rows.flatMap(({ fields, partyName = "" }) => [fields?.account ?? "", partyName])];
   const found = [...new Set(things.filter((name) => speaksOf(matter, name)))];
   const isBought = rows.every((row) => row.rows === "purchases" || row.rows === "payments");
   const isOther = isBought && !names.some((name) => isCalled(matter, name));
-  const isShared = found.some((name) => isOfMore(matter.slice(0, 1), name));
+  const said = held ?? matter.slice(0, 1);
+  const isShared = found.some((name) => said.some((thing) => isOfMore([thing], name)));
   if (found.length === 0 || found.length > 3 || !(isOther || isShared)) return told;
   const called = listed(found.map((name) => `"${name}"`));
   return { ...told, text: `C'è solo ${called}. ${told.text}` };

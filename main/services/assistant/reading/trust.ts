@@ -216,7 +216,7 @@ function afterDoubles(
   const isOfText = isOfVat && asked.is === "section" && asked.section === ofDouble;
   // "Quindi i costi di luglio sono gonfiati?"
   const isOfCosts = ofTooMuch.test(plain);
-  if (!isOfThem || !(isOfText || isOfCosts || /\b(?:tolg|togl|cambi|divent)/.test(plain))) return undefined;
+  if (!isOfThem || !(isOfText || isOfCosts || /\b(?:tolg|togl|lev[aio]|cambi|divent)/.test(plain))) return undefined;
   const about = { company: some(companies.map(({ id }) => id)) ?? company };
   if (!isOfVat && !isOfCosts) return { is: "section", section: ofDouble, about };
   const ofWhat: Check = isOfVat ? { isOfVat: true } : { isOfCosts: true };
