@@ -11,13 +11,14 @@ import { plainText } from "./words";
 // Who or what is left out: "a parte l'IVA", "oltre a loro", "gli altri", "nient'altro?"
 
 /** What is said next: "a parte Rossi chi altro?", "senza l'affitto quanto spendo?", "oltre a questo entro marzo?" */
-const next = "(?:ho|ha|c['’]è|ci|dev\\p{L}+|quant\\p{L}+|chi|cos\\p{L}+|che|entro|ad?|in|per)(?!\\p{L})";
-const named = new RegExp(`(?<!\\p{L})${leaving} (.+?)(?=[,?]|\\s+${next}|\\s*$)`, "iu");
+const next =
+  "(?:ho|abbiamo|ha|hanno|c['’]è|ci|dev\\p{L}+|dobbiamo|aspett\\p{L}+|sono|siamo|è|quant\\p{L}+|chi|cos\\p{L}+|che|entro|quest[oa]|oggi|ad?|in|nel|per|da)(?!\\p{L})|(?<!\\s[eo]\\s)(?:il|lo|la|i|gli|le|l(?=['’]))(?!\\p{L})";
+const named = new RegExp(`(?<!\\p{L})${leaving} (.+?)(?=[,?]|\\s+(?:${next})|\\s*$)`, "iu");
 const among = / di loro\b/i;
 const nothingElse =
   /^(?:(?:e|ma|c e|ho) )*(?:(?:nient |qualcos )?altro|solo (?:quest|quell)\w+|tutto qui)(?: sei sicur[oa])?$/;
 const others =
-  /\b(?:gli altri|altri (?:client|fornitor)\w+)\b(?! (?:mes|ann|giorn|soldi|cost|document|pagament))|\baltre (tasse)\b/;
+  /\b(?:gli altri|qualcun altro|altri (?:client|fornitor)\w+)\b(?! (?:mes|ann|giorn|soldi|cost|document|pagament))|\baltre (tasse)\b/;
 
 /** Who or what is left out, or alone is meant, and the question without that. */
 function saidIn(question: string): { said: string; rest: string; areMeant?: boolean } | undefined {

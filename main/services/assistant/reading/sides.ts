@@ -22,7 +22,7 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /^(?:sales|result|collections)\/\S*\/-$/,
   ],
   // "Quanto devo tirar fuori per i fornitori?" No tax is paid to them.
-  [/\b(?:devo|dobbiamo) .*\b(?:per i|ai) fornitori$/, /^(?!\S*taxes)/],
+  [/^(?!.*\b(?:tass|impost|iva\b|f24|contribut|ritenut)).*\b(?:per i|ai|coi|con i) fornitori\b/, /^(?!\S*taxes)/],
   // "Quanto devo a Rossi?" is no tax, though he is a customer.
   [
     /^(?!.*\britenut).*\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi|soldi|qualcosa|dare|pagare))* (?:ad?|al|all[ao]?|agli) x(?:fornitore|cliente)\b/,
