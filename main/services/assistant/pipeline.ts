@@ -254,7 +254,7 @@ async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {
   if (asked.is !== "unsure" && asked.of) {
     const { of, ...others } = asked;
     const said = await toldPlainly(others, setting);
-    return said.text.split("\n")[0]!.includes(of) ? said : { ...said, text: `${of}: ${said.text}` };
+    return said.text.split("\n")[0]!.includes(of) ? said : { ...said, text: `${of}:\n${said.text}` };
   }
   if (asked.is === "query" && asked.untold) {
     const { untold, ...others } = asked;

@@ -287,7 +287,7 @@ test.each<[Check, told: RegExp]>([
   [{ isOfDoubles: true, isAgain: true }, /^Ho confrontato .* ricevute \(\d+\)\.\nSì, forse una, /],
   [{ isOfNumbers: true }, /^Fatture emesse: nessun numero mancante\.$/],
   [{ isOfAll: true }, /^Non tutto torna, da controllare:\n- Fattura 3\/2026 .* forse doppia/],
-  [{ isOfAll: true, besides: ["again", "alfa-passiva-3"] }, /^Nei documenti non vedo errori/],
+  [{ isOfAll: true, besides: ["again", "alfa-passiva-3"] }, /^Nei documenti arrivati non vedo errori/],
   [{ isOfFirst: true }, /^Da qui: Fattura 3\/2026 .* forse doppia di [^\n]*$/],
   [
     { period: { from: "2026-03-01", to: "2026-03-31" } },

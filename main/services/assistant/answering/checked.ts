@@ -1,5 +1,6 @@
 import { formatEuro } from "../../../../shared/format";
 import { sumMoney } from "../../../../shared/money";
+import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
 import { isWithin, speaksOf } from "../executor/matching";
@@ -56,7 +57,7 @@ function whatWasLookedAt({ isOfDoubles, isOfNumbers, period }: Check, isOfClient
   const bought = all.filter(({ cycle }) => cycle === "passiva").length;
   if (isOfDoubles) return `Ho confrontato fornitore, data e importo delle fatture ricevute (${bought}).`;
   if (isOfNumbers) return `Ho guardato in fila i numeri delle fatture emesse (${all.length - bought}).`;
-  return `Ho guardato ${all.length} fatture: se una è doppia, scartata o non registrata, o se manca un numero. Un documento mai arrivato non lo vedo.`;
+  return `Ho guardato ${counted(all.length, "fattura", "fatture")}: se una è doppia, scartata o non registrata, o se manca un numero. Un documento mai arrivato non lo vedo.`;
 }
 
 /** Whether a row is of the clients that are asked about, and wasn't told before. */
@@ -142,7 +143,7 @@ function allWrong(
   const open = isAgain ? [] : leftOpen(period, rowsOf, context).filter(isAsked);
   const lines = (rows: readonly Row[]) => listOf(rows, (row) => rowLine(row, context));
   const ofAll = "tutto torna, per quanto posso controllare (nessuna fattura doppia, scartata o non registrata).";
-  const isFine = missing || besides ? "nei documenti non vedo errori." : ofAll;
+  const isFine = missing || besides ? "nei documenti arrivati non vedo errori." : ofAll;
   const found = flaws.length > 0 ? `${missing ? "" : "non tutto torna, "}da controllare:` : isFine;
   const text = [
     ...(missing ? [`Non tutto torna. ${missing}`] : []),

@@ -53,7 +53,9 @@ function lastWithout(last: Query, whom: readonly string[], things: readonly stri
   if (whom.length > 0) return { ...last, only: { ...only, party: others(party), company: others(company) } };
   const own = [...kind.filter((one) => one !== "f24"), ...matter, ...document, ...(party ?? [])];
   const isOfThat = things.length > 0 ? own.some((one) => things.includes(one)) : own.length > 0;
-  if (!isOfThat || !isOwed(last)) return last;
+  if (!isOwed(last)) return last;
+  // "È tutto pagato?" - "nient'altro?" is asked of what isn't.
+  if (!isOfThat) return state === "paid" ? { ...last, state: "open" } : last;
   return {
     ...{ rows: rows.includes("sales") ? rows : ["purchases", "taxes"], state: state === "paid" ? "late" : state, ask },
     ...(company && { only: { company } }),
@@ -104,6 +106,8 @@ export function besides(
     ...(whom.length > 0 && { without: whom }),
     ...(things.length > 0 && { except: [...(query.only?.except ?? []), ...things] }),
   };
+  // Whether it was paid or not, it was told.
+  const apart = last?.state === "paid" ? { ...last, state: undefined } : last;
   // "E gli altri quando?" Each has his own day.
   const isOfDays = whom.length > 0 && /\bquando\b/i.test(rest);
   const { doubt, ...sure } = asked?.is === "query" ? asked : { is: "query" as const, doubt: undefined };
@@ -112,7 +116,7 @@ export function besides(
     ...{ ...sure, ...(isGuess && { doubt }) },
     query: {
       ...query,
-      ...{ rows, ...(Object.keys(only).length > 0 && { only }), ...(isOfLast && { apart: last }) },
+      ...{ rows, ...(Object.keys(only).length > 0 && { only }), ...(isOfLast && { apart }) },
       ...(isOfAny && query.ask === "when" && { ask: "amount" }),
       ...(isOfDays && { ask: "when", time: undefined }),
     },
