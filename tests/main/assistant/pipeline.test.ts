@@ -301,6 +301,14 @@ test.each<[Check, told: RegExp]>([
   expect(checkData({ check }, context).text).toMatch(told);
 });
 
+test("what was issued twice is a double, too, but costs nothing", () => {
+  const firm = firmOn("2026-05-15");
+  const twice = firm.invoices.filter(({ id }) => id === "alfa-attiva-3").map((one) => ({ ...one, id: "again" }));
+  const context = contextOf({ ...firm, invoices: [...firm.invoices, ...twice] }, "partner", "alfa");
+  expect(checkData({ check: { isOfDoubles: true } }, context).text).toMatch(/^Sì, forse una, .*\n- Fattura 3\/2026/);
+  expect(checkData({ check: { isOfDoubles: true, isOfCosts: true } }, context).text).toMatch(/^No, /);
+});
+
 test.each<[company: string, told: RegExp]>([
   ["alfa", /^Alfa S\.r\.l\., Fatture emesse nel 2026: manca il numero 3 /],
   ["beta", /^Fatture emesse: nessun numero mancante\.$/],

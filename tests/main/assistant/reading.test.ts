@@ -2393,6 +2393,9 @@ test("'nobody' is asked of all, and of each client of a firm the same as of the 
   const advance = await read(["Ambulatorio Ferri ha versato l'acconto IVA?", "E Agricola Montebello?"], known);
   expect(query(advance)?.only).toMatchObject({ company: ["farm"], matter: ["acconto"] });
   expect(query(await read(["Chi ha pagato l'IVA di ottobre?"], firm))?.state).not.toBe("open");
+  expect(query(await read(["Qualche trimestrale è indietro con l'IVA?"], firm))).toMatchObject({
+    only: { kind: ["iva", "trimestrale"] },
+  });
   // "The others" are those of whom nothing was told; whoever has but his own company means others than that.
   const rest = ["Chi ha saltato qualche versamento?", "Gli altri hanno pagato tutto?"];
   expect(query(await read(rest, firm, { company: ["farm"] }))?.only?.without).toEqual(["farm"]);

@@ -57,7 +57,7 @@ function whatWasLookedAt({ isOfDoubles, isOfNumbers, period }: Check, isOfClient
   const bought = all.filter(({ cycle }) => cycle === "passiva").length;
   if (isOfDoubles) return `Ho confrontato fornitore, data e importo delle fatture ricevute (${bought}).`;
   if (isOfNumbers) return `Ho guardato in fila i numeri delle fatture emesse (${all.length - bought}).`;
-  return `Ho guardato ${counted(all.length, "fattura", "fatture")}: se una è doppia, scartata o non registrata, o se manca un numero. Un documento mai arrivato non lo vedo.`;
+  return `Ho guardato ${counted(all.length, "fattura", "fatture")}: se una ricevuta è doppia, se una è scartata o non registrata, se manca un numero. Un documento mai arrivato non lo vedo.`;
 }
 
 /** Whether a row is of the clients that are asked about, and wasn't told before. */
@@ -74,8 +74,8 @@ function inOrder({ isOfDoubles, period }: Check, rowsOf: RowsOf, context: AiCont
 function doubles({ check, about }: AskedCheck, isAsked: IsAsked, rowsOf: RowsOf, context: AiContext): Told {
   const { besides = [], period, isOfWhich, isOfVat, isOfCosts } = check!;
   const { party, matter = [] } = about ?? {};
-  // Whoever names a customer asks for what was issued.
-  const issued = party ? doublesAmong(rowsOf("sales") ?? []) : [];
+  // What was issued twice takes no VAT off, nor does it cost anything.
+  const issued = isOfVat || isOfCosts ? [] : doublesAmong(rowsOf("sales") ?? []);
   const all = [...allDoubles(context), ...issued].filter(({ double }) => isAsked(double));
   const meant = all.filter(
     ({ double: { partyId = "", date } }) => (!party || party.includes(partyId)) && (!period || isWithin(period, date)),
@@ -96,8 +96,7 @@ function doubles({ check, about }: AskedCheck, isAsked: IsAsked, rowsOf: RowsOf,
     return toldOf([`${some}, da confrontare con gli originali:`, ...lines].join("\n"), bothOf(found));
   }
   if (besides.length > 0) return toldOf("No, non vedo altre fatture doppie.", []);
-  if (all.length === 0)
-    return toldOf("No, non vedo fatture doppie: nessuna ricevuta ha fornitore, data e importo di un'altra.", []);
+  if (all.length === 0) return toldOf("No, non vedo fatture doppie: nessuna ha nome, data e importo di un'altra.", []);
   return toldOf([`No, di quelle no. Altrove ${number}:`, ...lines].join("\n"), bothOf(found));
 }
 
@@ -142,7 +141,8 @@ function allWrong(
   const flaws = flawsOf(period, context).filter(isAsked);
   const open = isAgain ? [] : leftOpen(period, rowsOf, context).filter(isAsked);
   const lines = (rows: readonly Row[]) => listOf(rows, (row) => rowLine(row, context));
-  const ofAll = "tutto torna, per quanto posso controllare (nessuna fattura doppia, scartata o non registrata).";
+  const ofAll =
+    "tutto torna, per quanto posso controllare (nessuna ricevuta doppia, nessuna fattura scartata o non registrata).";
   const isFine = missing || besides ? "nei documenti arrivati non vedo errori." : ofAll;
   const found = flaws.length > 0 ? `${missing ? "" : "non tutto torna, "}da controllare:` : isFine;
   const text = [

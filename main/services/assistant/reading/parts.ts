@@ -64,6 +64,13 @@ function soldBy({ plain }: Sentence, { label }: Guess): Guess[] | undefined {
   return [{ label: !areTakings || withoutTakings.test(plain) ? "invoice" : "receipt", sureness: 1 }];
 }
 
+/** "Qualche trimestrale è indietro con l'IVA?" is asked of those who pay it so. */
+function payersOf({ plain }: Sentence, { label }: Guess, kind?: Guess): Guess[] | undefined {
+  const [, rhythm = ""] = /\b(?:i|qualche|quali|dei|nostri) (mensil|trimestral)[ei]\b/.exec(plain) ?? [];
+  const isOfVat = label.startsWith("taxes/") && (kind?.label === "iva" || kind?.label === "-");
+  return rhythm && isOfVat ? [{ label: `iva+${rhythm}e`, sureness: 1 }] : undefined;
+}
+
 /** What may be meant where these rows are: values that aren't there can't be. */
 export function choicesFor(
   guesses: Guesses,
@@ -110,7 +117,10 @@ export function choicesFor(
     ask: among("ask").map((one) => (isOfMore && one.label === "whether" ? { ...one, label: "amount" } : one)),
     per: among("per"),
     first: among("first").filter(({ label }) => !isOfOtherWay(label)),
-    kind: soldBy(sentence, what) ?? among("kind").filter(({ label }) => label !== "invoice" || !isOfAllBills),
+    kind:
+      payersOf(sentence, what, kind) ??
+      soldBy(sentence, what) ??
+      among("kind").filter(({ label }) => label !== "invoice" || !isOfAllBills),
     party: named("party"),
     company: named("company"),
     document: named("document"),
