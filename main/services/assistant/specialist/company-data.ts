@@ -43,16 +43,17 @@ export function budgetGuidance({ profile }: AiContext): string {
 }
 
 export function dataQuality(context: AiContext): string {
-  const { companyName, invoices, movements } = context;
+  const { companyName, invoices, movements, auditReport } = context;
   const { debit, credit } = journalSides(movements);
+  // The audit may find what is no mistake in the figures: an invoice that isn't kept as it has to be.
+  const isFine = !auditReport.issues.some(({ severity }) => severity === "critical");
   const mismatched = invoices.filter(hasInvoiceTotalsMismatch).length;
   const open = countOpenActiveInvoices(invoices);
   const flaws = listOf(foundByCheck(context), (row) => rowLine(row, context));
   return conciseAnswer([
     closeSentence(`Risposta: controlli qualita dati per ${companyName}`),
-    ...(flaws.length > 0
-      ? ["Non tutto torna, da controllare:", ...flaws]
-      : ["Tutto torna, per quanto posso controllare."]),
+    ...(flaws.length > 0 ? ["Non tutto torna, da controllare:", ...flaws] : []),
+    flaws.length === 0 && isFine ? "Tutto torna, per quanto posso controllare." : undefined,
     numbersLine(context),
     monthLine(context),
     isNumberedThroughout(context) ? "Numerazione delle fatture emesse: nessun numero mancante." : undefined,
