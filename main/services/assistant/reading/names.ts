@@ -221,23 +221,23 @@ function findNames<Item extends Named>(
   return found;
 }
 
-/** "La fioraia quanto deve?", "il negozio online": whoever isn't called so may be the only client who does that. */
-function byActivity(
-  words: readonly string[],
-  clients: readonly Company[],
-  { lexicon: { trades, activities } }: Language,
-): Place<Company>[] {
+/** What somebody of each activity may be called, as a man is, and how its codes begin. */
+const callings = remembered(({ trades, activities }: Language["lexicon"]) => {
   const isCode = (said: string) => /^\d/.test(said);
-  const all = activities.flatMap((own) => {
+  return activities.flatMap((own) => {
     const called = own.filter((said) => !isCode(said));
     const names = trades.filter((trade) => called.some((name) => trade.includes(name))).flat();
     const alike = new Set([...called, ...names].map(asMan));
     return [...alike].map((name) => ({ name: name.split(" "), codes: own.filter(isCode) }));
   });
+});
+
+/** "La fioraia quanto deve?", "il negozio online": whoever isn't called so may be the only client who does that. */
+function byActivity(words: readonly string[], clients: readonly Company[], { lexicon }: Language): Place<Company>[] {
   const said = words.map((word) => asMan(word.replace(/^de\w{1,3}$/, "di")));
   return words.flatMap((_, from) => {
     if (!withArticle.test(words[from - 1] ?? "")) return [];
-    const there = all.filter(({ name }) => name.every((word, place) => said[from + place] === word));
+    const there = callings(lexicon).filter(({ name }) => name.every((word, place) => said[from + place] === word));
     // "Il negozio di fiori" says more than "il negozio".
     const longest = Math.max(...there.map(({ name }) => name.length));
     const codes = there.flatMap((one) => (one.name.length === longest ? one.codes : []));

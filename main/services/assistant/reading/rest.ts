@@ -71,7 +71,9 @@ export function besides(
   language: Language,
   read: (rest: string, before: Spoken) => Asked,
 ): Asked | undefined {
-  const { said, rest, areMeant } = saidIn(question) ?? { said: "", rest: "" };
+  const found = saidIn(question);
+  if (!found) return undefined;
+  const { said, rest, areMeant } = found;
   const sentence = sentenceOf(said, known, language);
   const { plain, parties, companies } = sentence;
   const { query: last, section, told } = spoken;

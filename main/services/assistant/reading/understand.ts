@@ -33,10 +33,12 @@ export function understand(question: string, earlier: readonly Exchange[], known
     spoken = spokenAfter(read, text, named, spoken);
   }
   const all: Asked[] = [];
-  for (const part of partsOf(withoutGreeting(question))) {
+  const parts = partsOf(withoutGreeting(question));
+  for (const [place, part] of parts.entries()) {
     const { asked, text } = readIn(part, spoken, known, language);
     // "Quanto costa il bollo e chi lo paga?" is told by one text.
     if (asked.is !== "section" || !asked.isAgain || all.length === 0) all.push(asked);
+    if (place === parts.length - 1) break;
     // "Qual è l'ultima fattura e quando scade?" The next part goes on from what this one is answered.
     spoken = spokenAfter(asked, text, asked.is === "query" ? known.namedOf?.(asked.query) : {}, spoken);
   }
@@ -145,9 +147,10 @@ function readWhole(question: string, spoken: Spoken, known: Known, language: Lan
   const asked = askedBy(sentence, guesses, spoken, known, language);
   const meant = ofTrust(question, sentence, asked, spoken, known, language.lexicon.things) ?? asked;
   const isOfData = meant.is === "query" || (meant.is === "section" && meant.check !== undefined);
+  const [client] = isFirm(known) ? sentence.companies : [];
+  if (!client || !isOfData) return { asked: meant, text };
   const isNamed = sentence.plain.split(" ").some((word) => isNameWord(word, { ...sentence, partiesOf: () => [] }));
-  const of = isFirm(known) && !isNamed ? sentence.companies[0]?.ragioneSociale : undefined;
-  return { asked: of && isOfData ? { ...meant, of } : meant, text };
+  return { asked: isNamed ? meant : { ...meant, of: client.ragioneSociale }, text };
 }
 
 /** "La Lavanderia Onda è a posto?" is what "Lavanderia Onda è a posto?" is: what he has learnt better counts. */
