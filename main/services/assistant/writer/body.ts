@@ -15,7 +15,7 @@ import { fieldLines } from "./fields";
 import { countText, figureText, isOfMoney, isUnknown } from "./figures";
 import { countOfThem, differenceOfTwo, groupLines, ranking } from "./groups";
 import { periodLabel } from "./labels";
-import { listOf, refusalOf, rowLine } from "./rows";
+import { dayLine, listOf, refusalOf, rowLine } from "./rows";
 import { dated, isPaid } from "./states";
 import { delaysText, lastOfThem, verdict } from "./verdict";
 
@@ -170,7 +170,8 @@ const dates: Way = ({ query, rows: found }, read, context) => {
   }
   const ofWhole = advance ? rows.filter(({ restDue }) => !restDue) : rows;
   const whole = ofWhole.length > 0 ? ofWhole : rows;
-  const [first] = whole;
+  // The day beside a sum is one on which some of it is due.
+  const first = whole.find((row) => exceeds(Math.abs(sumOf([row], query)), 0)) ?? whole[0];
   const hasMoved = first!.rows === "collections" || first!.rows === "payments";
   const isDue = (asksForRest(query) && !hasMoved) || first!.rows === "taxes";
   const isToSend = query.state === "unsent";
@@ -185,7 +186,7 @@ const dates: Way = ({ query, rows: found }, read, context) => {
     ? [`${said}: ${rowLine(first!, context)}.`]
     : [
         `${said}. ${whole === ofWhole && advance ? "Prima l'acconto, che ne fa parte. " : ""}${read}: ${figureText(whole, query)}.`,
-        ...listOf(rows, (row) => rowLine(row, context)),
+        ...listOf(rows, (row) => dayLine(row, context)),
       ];
 };
 

@@ -185,6 +185,12 @@ export function rowLine(row: Row, context: AiContext, isOfOne = context.companyC
     .join(": ");
 }
 
+/** "Quando la verso?" The VAT of a time that still runs has its day, too. */
+export function dayLine(row: Row, context: AiContext): string {
+  const isWithoutDay = isOfRunningTime(row) && !row.paidAhead && row.dueDate;
+  return `${rowLine(row, context)}${isWithoutDay ? `, entro il ${formatIsoDate(row.dueDate!)}` : ""}`;
+}
+
 export function listOf<Item>(items: readonly Item[], line: (item: Item) => string, most = 10): string[] {
   const more = items.length - most;
   return [...items.slice(0, most).map((item) => `- ${line(item)}`), ...(more > 0 ? [`- e altri ${more}`] : [])];
