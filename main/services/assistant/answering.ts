@@ -171,7 +171,19 @@ const besides = [withCosts, withMonthAlone, withDebtorsNow, withThoseLate, withD
 /** And beside that there is nothing, too. */
 const always = [withDueFromCustomers, withOtherDues, withOtherDelays, withDoubles] as const;
 
-export function answerQuery(asked: Query, context: AiContext): Told {
+/** "Lì dentro c'è anche ottobre?" What isn't a part of a sum is told beside it. */
+function partOf(query: Query, whole: Query, context: AiContext): Told {
+  const [own, all] = [query, whole].map((one) => {
+    const { query: asked, rowsOf } = settingOf(one, context);
+    return run(asked, rowsOf).rows.map(({ id }) => id);
+  }) as [string[], string[]];
+  const told = answerQuery(query, context);
+  const isPart = own.length > 0 && own.every((id) => all.includes(id));
+  return { ...told, text: `${isPart ? "Sì, è compreso" : "No, è a parte"}. ${told.text}`, isEmpty: false };
+}
+
+export function answerQuery({ within, ...asked }: Query, context: AiContext): Told {
+  if (within) return partOf(asked, within, context);
   const { query: said, rowsOf, own } = settingOf(asked, context);
   const query = byTheirRows.reduce((one, meaning) => meaning(one, rowsOf), said);
   const special = firstOf(rules, (rule) => rule(query, rowsOf, own));

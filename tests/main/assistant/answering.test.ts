@@ -213,6 +213,22 @@ test.each<[question: string, day: string, companyId: string | undefined, query: 
     { rows: ["purchases"], ...during("2026-05-01", "2026-05-31") },
     /^Finora nessuna fattura di questo periodo\. .* in scadenza maggio 2026: 620,00 €/,
   ],
+  [
+    "Lì dentro c'è anche marzo?",
+    ...(["2026-05-05", "alfa"] as const),
+    {
+      ...{ rows: ["taxes"], only: { kind: ["iva"] }, ...during("2026-03-01", "2026-03-31", "taxPeriod") },
+      within: { ...{ rows: ["taxes"], state: "open", ask: "amount" }, ...during("2026-05-01", "2026-05-31", "due") },
+    },
+    /^No, è a parte\. .*marzo 2026/,
+  ],
+  // The sum isn't due on the day of a return.
+  [
+    "Scadenze di novembre?",
+    ...(["2026-10-20", "alfa"] as const),
+    { ...open, ask: "when", ...during("2026-11-01", "2026-11-30", "due") },
+    /^16\/11\/2026\. .*\n- .*entro il 02\/11\/2026/,
+  ],
   // What customers had to pay then is no answer to it.
   [
     "Pagamenti di ottobre",

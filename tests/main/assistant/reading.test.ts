@@ -2444,8 +2444,31 @@ test("what a text was asked for holds for whoever is named next, and for what it
 });
 
 test("the time of what can't be told is that of the next question", async () => {
-  expect(await read(["Quante siringhe ho usato a ottobre?", "E quanto ho incassato?"])).toMatchObject([
-    { query: { rows: ["collections"], time: october } },
+  for (const question of ["E quanto ho incassato?", "Allora il totale incassato del mese"])
+    expect(await read(["Quante siringhe ho usato a ottobre?", question])).toMatchObject([
+      { query: { rows: ["collections"], time: october } },
+    ]);
+});
+
+test("a client of the firm has his own day, the same month as the one before, and suppliers of his own", async () => {
+  const known: Known = { ...firm, hasNothing: ({ time }) => time?.by === "due" };
+  const queryAfter = async (before: string, question: string) => {
+    const [asked] = await read([before, question], known);
+    return asked?.is === "query" ? asked.query : undefined;
+  };
+  const after = "Ambulatorio Ferri quanto dovrà versare di IVA a dicembre?";
+  expect((await queryAfter("A chi scade l'IVA il 16 dicembre?", "E Montebello quando la paga?"))?.time).toBeUndefined();
+  expect(await queryAfter(after, "Agricola Montebello nello stesso mese?")).toMatchObject({
+    only: { company: ["farm"] },
+    time: { by: "due", periods: during("2026-12-01", "2026-12-31") },
+  });
+  expect(await queryAfter("Montebello ha pagato la luce?", "E altri fornitori scaduti?")).toMatchObject({
+    rows: ["purchases"],
+    only: { company: ["farm"] },
+  });
+  const byMonth = await read(["Chi deve versare l'IVA di ottobre entro il 16 novembre?"], firm);
+  expect(byMonth).toMatchObject([
+    { query: { only: { kind: ["iva"] }, time: { by: "taxPeriod", periods: october.periods } } },
   ]);
 });
 
@@ -2504,6 +2527,15 @@ test.each<[string[], Exchange["named"], Partial<Query>]>([
     undefined,
     { per: "party", first: { which: "least", of: "days" } },
   ],
+  // Nobody is neither the landlord nor suppliers alone.
+  [["ci sono affitti arretrati?", "quindi non devo soldi a nessuno?"], undefined, { rows: due, state: "open" }],
+  [
+    ["quanta IVA devo versare a dicembre?", "ma lì dentro c'è anche settembre?"],
+    undefined,
+    { time: taxOfSeptember, within: expect.objectContaining({ rows: ["taxes"], state: "open" }) },
+  ],
+  // What was billed in a month fell due later.
+  [["chi non ha ancora saldato la roba di ottobre?"], undefined, { rows: ["sales"], state: "open", time: october }],
 ])("what is meant by %j", async (questions, named, query) => {
   expect(await read(questions, owner, named)).toMatchObject([{ query }]);
 });

@@ -107,6 +107,10 @@ export function paidThen(query: Query, { words, plain, past, due }: Sentence): Q
   const { rows, only, time, ask, state, value } = query;
   if (rows.join() !== "taxes" || !past || !due) return query;
   const at = (...periods: Period[]) => ({ ...query, time: { periods, by: "due" as const } });
+  // "Chi versa l'IVA di marzo entro il 16 aprile?" It is March's.
+  const [own, ...others] = time?.periods.filter(isOfMonths) ?? [];
+  if (own && others.length === 0 && time!.periods.length > 1 && /^d/.test(past.preposition))
+    return { ...query, time: { periods: [own], by: "taxPeriod" } };
   // "Dopo marzo quando versa di nuovo l'IVA?"
   if (ask === "when" && /\bdopo (?:il )?x(?:giorno|mese)/.test(words.join(" "))) {
     const { from, to } = due.period;
@@ -150,6 +154,11 @@ export function settled(
   const isOfEnd = only?.kind?.join() === "iva" && /\b(?:a|di) fine (?:dell )?anno\b/.test(plain);
   if (isOfEnd && month && isYear(month) && month.to < todayUtc())
     return { ...time!, periods: [around(month.to, "mese")] };
+  // "Chi non ha saldato la roba di novembre?" is asked of what was billed then, unless it says that it fell due.
+  const isBilled = rows.every((one) => one === "sales" || one === "purchases") && past?.preposition === "di";
+  const isGone = past && isOfMonths(past.period) && past.period.to < todayUtc();
+  if (isBilled && isGone && time?.by === "due" && !/\b(?:scad|pagament|incass|rat[ae]\b)/.test(plain))
+    return { periods: periodsOf(past), by: "own" };
   if (!month || others.length > 0 || !isAMonth(month)) return time;
   // "Lo stipendio di ottobre" may be paid in November, what was given "a ottobre" may be that of September.
   if (workers.length > 0 && /^d/.test(past?.preposition ?? "")) return { ...time!, by: "taxPeriod" };
@@ -209,10 +218,19 @@ export function whoHasNotPaid(query: Query, { plain }: Pick<Sentence, "plain">):
 export function whoIsPunctual(query: Query, { plain }: Pick<Sentence, "plain">): Query {
   const { state, ...others } = query;
   const isPunctual = state === "inTime" || neverLate.test(plain);
-  const isOfAnybody = query.ask === "whether" && !query.only?.party && /\b(?:qualcuno|clienti che)\b/.test(plain);
+  const isOfAnybody = query.ask === "whether" && !query.only?.party && /\b(?:qualcuno|clienti che|chi)\b/.test(plain);
   if (!isPunctual || !isOfAnybody || !/^(?:sales|collections)$/.test(query.rows.join())) return query;
   const first = { which: "least", of: "days" } as const;
   return { ...others, rows: ["collections"], value: "days", ask: "amount", per: "party", first };
+}
+
+/** "Quindi non devo soldi a nessuno?" The State is somebody, too. */
+export function owedToAll(query: Query, { plain }: Pick<Sentence, "plain">): Query {
+  const { rows, state, ask, only } = query;
+  const isOfAll = rows.join() === "purchases" && state === "open" && ask === "whether";
+  const isOfSome = only?.party ?? only?.matter ?? only?.document;
+  const isOwed = /\b(?:a|con) (?:nessuno|qualcuno|tutti)\b|\bnessun debito\b/.test(plain);
+  return isOfAll && !isOfSome && isOwed ? { ...query, rows: ["purchases", "taxes"] } : query;
 }
 
 /** What a query means by the time it is of, each after the one before. */
@@ -224,4 +242,5 @@ export const byItsTime = [
   paidThen,
   whoIsPunctual,
   whoHasNotPaid,
+  owedToAll,
 ] as const;

@@ -142,7 +142,17 @@ const allBefore: Rule = (said, { rows, state, ask, only, time, first }, { named 
 const isAdded =
   /^(?:c|dentro|rientra|tenuto|(?:contat|conteggiat|mess|inclus|compres|considerat|calcolat|inserit|sommat|aggiunt)[oaie])$/;
 const besideAdded =
-  /^(?:sei|sicur[oa]|che|c[ei]|l[oi]|tu|no|non|si|o|gia|pure|tra|fra|hai|avete|sono|conto|fattur[ae])$/;
+  /^(?:sei|sicur[oa]|li|cifra|somma|totale|importo|iva|che|c[ei]|l[oi]|tu|no|non|si|o|gia|pure|tra|fra|hai|avete|sono|conto|fattur[ae])$/;
+
+/** "Quanta IVA devo pagare?" - "lì dentro c'è anche ottobre?", "è compreso ottobre?" */
+const monthThere: Rule = (_, last, __, sentence) => {
+  const { past, words } = sentence;
+  const { rows, ask, only, within = last } = last;
+  const said = ownWords(sentence).filter((word) => !besideAdded.test(word));
+  const isAsked = said.length > 0 && said.every((word) => isAdded.test(word)) && !words.some(isMark);
+  if (!past || !isAsked || rows.join() !== "taxes" || ask !== "amount") return undefined;
+  return { rows, ask, ...(only && { only }), time: { periods: periodsOf(past), by: "taxPeriod" }, within };
+};
 
 /**
  * "Quanto ho speso a maggio?" - "Rossi l'hai contato?", "c'è dentro l'affitto?" is asked of what that figure is made of, VAT
@@ -234,6 +244,7 @@ const rules: readonly Rule[] = [
   afterAdvance,
   restOfAdvance,
   allBefore,
+  monthThere,
   addedThere,
 ];
 

@@ -20,7 +20,7 @@ import { amountsIn, ofTrade, othersOf, traded, type Values, type ValuesIn } from
 
 /** "Quindi nessuno mi deve niente?" is asked of all, whoever was spoken of. */
 const anybody =
-  /\b(?:nessuno|qualcuno|qualcun altro|chiunque|(?:sono|pagano|hanno pagato) tutti(?! \w+t[oi]\b)|tutti (?:hanno|pagano|in regola))\b/;
+  /\b(?:nessuno|qualcuno|qualcun altro|chiunque|(?:sono|pagano|hanno pagato) tutti(?! \w+t[oi]\b)|con tutti|tutti (?:hanno|pagano|in regola))\b/;
 
 /** Whose these are is asked of the clients of a firm: they have no customers of their own. */
 const ofClients: ReadonlySet<RowKind> = new Set(["taxes", "requests", "work", "companies", "money"] as const);
@@ -125,7 +125,9 @@ export function choicesFor(
     company: named("company"),
     document: named("document"),
     without,
-    matter: isOfPart ? [{ label: "part", sureness: 1 }] : among("matter", values.matter),
+    matter: isOfPart
+      ? [{ label: "part", sureness: 1 }]
+      : among("matter", isOfAnybody ? { said: values.matter.said } : values.matter),
     time,
     against: among("against", others),
     // "È indietro di più di un mese?" Where nobody is, who is late by less isn't meant.
@@ -213,13 +215,7 @@ export function queryOf(
     ...(rows === "result" && per && /\bin perdita\b/.test(sentence.plain) && { atMost: { amount: 0 } }),
   };
   query.time = settled(time, query, sentence);
-  // "Cosa devo versare il 16 marzo?" - "e ai fornitori in quel mese?" After a tax it is the month of that tax.
-  const day = /\bquel mese\b/.test(sentence.plain) && (spoken.query?.time?.periods[0]?.to ?? spoken.named.period?.[1]);
-  const usual = query.state === "open" ? "due" : rows === "taxes" ? "taxPeriod" : "own";
-  if (day) query.time = { by: usual, ...query.time, periods: [around(day, "mese")] };
-  // "Quante bottiglie ho venduto a maggio?" can't be told, but "e quanto ho fatturato?" is asked of May all the same.
-  const untold = spoken.section === notInData && spoken.asked?.is === "section" && spoken.asked.late?.time;
-  if (untold && !query.state && query.rows.every((one) => ofTrade.has(one))) query.time ??= { ...untold, by: "own" };
+  query.time = timeBefore(query, sentence, spoken) ?? query.time;
   query.time ??= ofOtherSide(query, sentence, spoken.query);
   // A certificate is written for the year before.
   if (query.value === "withheld" && only.kind?.includes("cu"))
@@ -237,6 +233,25 @@ export function queryOf(
     Object.assign(query, { amounts, state: undefined });
   const ofTime = byItsTime.reduce((one, meaning) => meaning(one, sentence), query);
   return JSON.parse(JSON.stringify(shareOfFirst(amongThings(ofTime, sentence, asked), sentence, spoken))) as Query;
+}
+
+const thatTime = /\b(?:quell?|stesso|medesimo) (mese|periodo|trimestre|anno)\b/;
+
+/** "Cosa devo versare il 16 marzo?" - "e ai fornitori in quel mese?" After a tax it is the month of that tax. */
+export function timeBefore({ rows, state, time }: Query, { plain, past }: Sentence, spoken: Spoken): Query["time"] {
+  const { query: before, named, section, asked } = spoken;
+  // "Quante bottiglie ho venduto a maggio?" can't be told, but "e quanto ho fatturato?" is asked of May all the same.
+  const untold = section === notInData && asked?.is === "section" ? asked.late?.time : undefined;
+  const isOfTrade = !state && rows.every((one) => ofTrade.has(one));
+  if (untold && isOfTrade && (!past || /\bdel mese$/.test(plain))) return { ...untold, by: "own" };
+  const [, length] = thatTime.exec(plain) ?? [];
+  const [from, to] = named.period ?? [];
+  const { periods, by } = untold ?? before?.time ?? { periods: from && to ? [{ from, to }] : [], by: "taxPeriod" };
+  const [period] = periods;
+  if (!length || !period || past) return undefined;
+  const isOfSame = !untold && String(rows) === String(before?.rows);
+  const usual = isOfSame ? by : state === "open" ? "due" : rows.join() === "taxes" ? "taxPeriod" : "own";
+  return { by: time?.by ?? usual, periods: length === "mese" ? [around(period.to, "mese")] : periods };
 }
 
 /** "Spendo più di luce o di internet?", "costa di più la luce o il corriere?" One may be called by who sells it. */

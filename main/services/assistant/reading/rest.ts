@@ -81,14 +81,16 @@ export function besides(
   const ofTaxes =
     plain.replace("contributi", "inps").match(/\b(?:iva|inps|inail|irpef|ires|irap|ritenut[ae])\b/g) ?? [];
   const things = [...ofTaxes.map((one) => [one]), ...thingsIn(sentence, language.lexicon.things)];
-  const whose = isFirm(known) ? "company" : "party";
+  // "La palestra ha pagato la luce?" - "e gli altri fornitori?" are hers.
+  const company = /\baltri fornitori\b/.test(plainText(question)) ? last?.only?.company : undefined;
+  const whose = isFirm(known) && !company ? "company" : "party";
   const whom = [...[...parties.flat(), ...companies].map(({ id }) => id), ...toldIn(plain, told[whose])];
   const isOfLast = whom.length === 0 && /\b(?:quest|quell|loro)/.test(plain) && last && !section && isOwed(last);
   const isAnything = isOfLast || whole || things.length + whom.length > 0;
   // "Chi di loro?" is asked of several.
   if (!isAnything || (areMeant && whom.length < 2)) return undefined;
   const before = last && lastWithout(last, whom, things.flat());
-  const others = whom.length > 0 ? { named: {}, party: undefined, company: undefined } : {};
+  const others = whom.length > 0 ? { named: {}, party: undefined, company } : {};
   // "Solo quella?" is no sum, and what was paid isn't asked for again.
   const again = before && (said === "questo" ? { ...before, ask: "whether" as const } : before);
   const asked = /\p{L}{2}/u.test(rest) ? read(rest, { ...spoken, query: before, ...others }) : undefined;
@@ -105,6 +107,7 @@ export function besides(
   if (rows.length === 0 || (ofTaxes.length > 0 && !rows.includes("taxes"))) return undefined;
   const only = {
     ...query.only,
+    ...(company && { company }),
     ...(whom.length > 0 && { without: whom }),
     ...(things.length > 0 && { except: [...(query.only?.except ?? []), ...things] }),
   };

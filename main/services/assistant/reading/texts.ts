@@ -4,7 +4,7 @@ import { remembered } from "../../../../shared/remember";
 import { hasCaseOf } from "../knowledge/cases";
 import type { QueryFilter } from "../query";
 import { asksTextAgain } from "./again";
-import type { Asked } from "./asked";
+import type { Asked, LatePayment } from "./asked";
 import { ifPaid, latePayment } from "./due";
 import { type Language, notInData } from "./language";
 import type { Guess, Guesses } from "./net";
@@ -12,7 +12,7 @@ import { choicesFor, queryOf } from "./parts";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
 import { isOver } from "./times";
-import { amountsIn, type ValuesIn } from "./values";
+import { amountsIn, periodsOf, type ValuesIn } from "./values";
 import { plainText } from "./words";
 
 // Which text answers a question, and of whom and what it is asked.
@@ -47,7 +47,12 @@ export function textBy(
   const before = first.label === spoken.section && spoken.asked?.is === "section" ? spoken.asked : undefined;
   // "E se fossero 20 giorni?"
   const plain = before?.late?.daysLate ? sentence.plain.replace(/\bgiorni\b/, "$& di ritardo") : sentence.plain;
-  const late = latePayment({ ...sentence, plain });
+  const { past } = sentence;
+  // What the data don't tell may be asked of a time, too.
+  const late: LatePayment =
+    first.label === notInData
+      ? { time: past && { periods: periodsOf(past), by: "own" } }
+      : latePayment({ ...sentence, plain });
   return {
     is: "section",
     section: first.label,

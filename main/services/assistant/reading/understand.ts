@@ -10,7 +10,7 @@ import { anotherSide, whyRefused } from "./going-on";
 import { type Language, notInData } from "./language";
 import { isMark, isNameWord, ofAnother } from "./names";
 import { type Guess, type Guesses, guess } from "./net";
-import { choicesFor, othersThan, queryOf } from "./parts";
+import { choicesFor, othersThan, queryOf, timeBefore } from "./parts";
 import { besides } from "./rest";
 import { isFirm, type Known, type Sentence, sentenceOf } from "./sentence";
 import { rowsFor } from "./sides";
@@ -221,14 +221,17 @@ function readingsOf(
     ...others,
     ...(isOfRows ? readAs(next) : []),
     ...(first.only?.matter && !ofAnother.test(sentence.plain) ? onOtherSide(first, guesses) : []),
-    ...(sentence.past ? [] : [ofAnyTime]),
+    ...((sentence.past ?? timeBefore(first, sentence, spoken)) ? [] : [ofAnyTime]),
   ];
 }
 
-/** Of a month to come nobody means the last one, should there be nothing yet. */
-function isAhead({ state, time }: Query, { plain }: Sentence): boolean {
+/**
+ * Of a month to come nobody means the last one, should there be nothing yet. "A chi scade l'IVA il 16?" - "e Rossi quando la
+ * paga?" is asked of any day.
+ */
+function isAhead({ state, time }: Query, { plain, past }: Sentence): boolean {
   const isOfDue = state === "open" && time?.by === "due" && time.periods.every(({ from }) => from > todayUtc());
-  return isOfDue && isMoving.test(plain);
+  return isOfDue && isMoving.test(plain) && (past !== undefined || !/\bquando\b/.test(plain));
 }
 
 function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Known, language: Language): Asked {
