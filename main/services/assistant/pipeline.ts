@@ -181,10 +181,15 @@ function asksForAll({ rows, ask, only = {}, atLeast, atMost }: Query): boolean {
 
 async function told(asked: Asked, setting: Setting): Promise<Said> {
   const { context } = setting;
-  const said = await toldOrOffered(asked, setting);
-  if (asked.is !== "query") return said;
+  if (asked.is !== "query") return toldOrOffered(asked, setting);
   const missing = missingFor(asked.query, context);
-  const text = asked.doubted ? toldAgain(asked, said, missing !== undefined, context) : said.text;
+  const isPlain = asked.isAfterCheck && !asked.doubted;
+  const first = isPlain ? groundsFor(asked.query, context).withoutDouble : undefined;
+  // A figure with a double in it is what was meant.
+  const said = await toldOrOffered(first ? { ...asked, doubt: undefined } : asked, setting);
+  const text = asked.doubted
+    ? toldAgain(asked, said, missing !== undefined, context)
+    : [first ?? [], said.text.split("\n").filter((line) => line !== first)].flat().join("\n");
   return { ...said, text: [missing ?? [], text].flat().join("\n") };
 }
 
@@ -204,8 +209,7 @@ function toldAgain(asked: AskedQuery, said: Said, isShort: boolean, context: AiC
     ...(withoutDouble ? [withoutDouble] : []),
     ...(flaws.length > 0 ? ["Da controllare:", ...flaws] : []),
     "Dai dati che ci sono risulta:",
-    // What is told first isn't told again.
-    ...said.text.split("\n").filter((line) => !except.includes(line)),
+    ...said.text.split("\n").filter((line) => line !== withoutDouble && !except.includes(line)),
     ...explained,
   ];
   return `${opening}${lines.join("\n")}`;

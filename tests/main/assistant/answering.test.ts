@@ -272,6 +272,16 @@ function contextOfGaps(companyId?: string) {
 test.each<[question: string, query: Partial<Query>, told: RegExp]>([
   ["Cosa devo ai fornitori?", { rows: ["purchases"], state: "open" }, /\nForse doppia: Fattura 3\/A.*, già pagata il /],
   [
+    "Cosa devo ai fornitori?",
+    { rows: ["purchases"], state: "open" },
+    /\nSenza la fattura forse doppia sarebbero [\d.,]+.€, non [\d.,]+.€\.$/,
+  ],
+  [
+    "Quanta IVA devo per marzo?",
+    { rows: ["taxes"], state: "open", only: { kind: ["iva"] }, ...during("2026-03-01", "2026-03-31", "taxPeriod") },
+    /\nSenza la fattura forse doppia sarebbero 132,00.€, non 44,00.€\.$/,
+  ],
+  [
     "Allora la pago o no?",
     { rows: ["purchases"], state: "open", ask: "whether", only: { document: ["again"] } },
     /^Prima di pagare confronta gli originali\.\nForse doppia: Fattura 3\/A/,

@@ -283,6 +283,7 @@ test.each<[Check, told: RegExp]>([
   [{ isOfDoubles: true, isOfWhich: true }, /^Forse una, /],
   [{ isOfDoubles: true, isOfVat: true }, /^IVA marzo 2026: senza la fattura forse doppia sarebbero 132,00.*44,00/],
   [{ isOfDoubles: true, isOfCosts: true }, /^Sì, forse di 400,00.€ senza IVA, /],
+  [{ isOfDoubles: true, isOfPaid: true }, /^Risulta pagata una volta sola, /],
   [{ isOfDoubles: true, besides: ["again", "alfa-passiva-3"] }, /^No, non vedo altre fatture doppie\.$/],
   [{ isOfDoubles: true, isAgain: true }, /^Ho confrontato .* ricevute \(\d+\)\.\nSì, forse una, /],
   [{ isOfNumbers: true }, /^Fatture emesse: nessun numero mancante\.$/],
@@ -299,6 +300,19 @@ test.each<[Check, told: RegExp]>([
   const twice = firm.invoices.filter(({ id }) => id === "alfa-passiva-3").map((one) => ({ ...one, id: "again" }));
   const context = contextOf({ ...firm, invoices: [...firm.invoices, ...twice] }, "partner", "alfa");
   expect(checkData({ check }, context).text).toMatch(told);
+});
+
+test.each([
+  ["2026-03-28", "3", true],
+  ["2026-04-02", "003/2026", true],
+  ["2026-04-02", "3/4", false],
+  ["2025-12-28", "3", false],
+])("a bill of %s with the number %s and the same amount is a double: %s", (issueDate, number, isDouble) => {
+  const firm = firmOn("2026-05-15");
+  const bills = firm.invoices.filter(({ id }) => id === "alfa-passiva-3");
+  const other = bills.map((one) => ({ ...one, id: "again", issueDate, number }));
+  const context = contextOf({ ...firm, invoices: [...firm.invoices, ...other] }, "partner", "alfa");
+  expect(checkData({ check: { isOfDoubles: true } }, context).text).toMatch(isDouble ? /^Sì, forse una, / : /^No, /);
 });
 
 test("what was issued twice is a double, too, but costs nothing", () => {

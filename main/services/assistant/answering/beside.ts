@@ -19,6 +19,7 @@ import { listOf, rowLine } from "../writer/rows";
 import { isOpen } from "../writer/states";
 import { tell } from "../writer/tell";
 import type { Told } from "../writer/told";
+import { withoutDoubles } from "./doubted";
 import { ofIncome } from "./elsewhere";
 
 // What stands beside an answer.
@@ -129,7 +130,8 @@ export function withThingsFound(told: Told, { query, rows }: Found): Told {
 const mostDoubles = 5;
 
 /** "Quella aperta la pago?" Nobody should pay a double; of bills that are paid only whoever names somebody hears it. */
-export function withDoubles(told: Told, { query, rows }: Found, rowsOf: RowsOf): Told {
+export function withDoubles(told: Told, found: Found, rowsOf: RowsOf, context: AiContext): Told {
+  const { query, rows } = found;
   const isNamed = (query.only?.party ?? query.only?.document) !== undefined;
   const said = new Set(rows.flatMap(({ rows: kind, documentId }) => (kind !== "sales" && documentId) || []));
   const parties = new Set(rows.map(({ partyId }) => partyId));
@@ -140,15 +142,16 @@ export function withDoubles(told: Told, { query, rows }: Found, rowsOf: RowsOf):
   const lines = doubles
     .slice(0, mostDoubles)
     .map(
-      ({ double, first }) => `Forse doppia: ${double.title} ha fornitore, data e importo di ${titleOfFirst(first)}.`,
+      ({ double, first }) =>
+        `Forse doppia: ${double.title} ha fornitore, ${double.date === first.date ? "data" : "numero"} e importo di ${titleOfFirst(first)}.`,
     );
   const others = doubles.length > mostDoubles ? [`Forse doppie anche altre ${doubles.length - mostDoubles}.`] : [];
-  if (lines.length === 0) return told;
+  const without = withoutDoubles(found, rowsOf, context) ?? [];
+  const all = [lines, others, without].flat();
+  if (all.length === 0) return told;
   // "La pago o no?"
   const isToPay = query.ask === "whether" && query.state === "open" && query.only?.document !== undefined;
-  const text = isToPay
-    ? ["Prima di pagare confronta gli originali.", ...lines, ...others, told.text]
-    : [told.text, ...lines, ...others];
+  const text = isToPay ? ["Prima di pagare confronta gli originali.", ...all, told.text] : [told.text, ...all];
   return { ...told, text: text.join("\n") };
 }
 

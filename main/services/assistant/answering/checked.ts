@@ -55,7 +55,7 @@ function foundFor({ check = {}, about }: AskedCheck, isOfClients: IsAsked, rowsO
 function whatWasLookedAt({ isOfDoubles, isOfNumbers, period }: Check, isOfClients: IsAsked, context: AiContext) {
   const all = context.invoices.filter((one) => isOfClients(one) && (!period || isWithin(period, one.issueDate)));
   const bought = all.filter(({ cycle }) => cycle === "passiva").length;
-  if (isOfDoubles) return `Ho confrontato fornitore, data e importo delle fatture ricevute (${bought}).`;
+  if (isOfDoubles) return `Ho confrontato fornitore, importo, data e numero delle fatture ricevute (${bought}).`;
   if (isOfNumbers) return `Ho guardato in fila i numeri delle fatture emesse (${all.length - bought}).`;
   return `Ho guardato ${counted(all.length, "fattura", "fatture")}: se una ricevuta è doppia, se una è scartata o non registrata, se manca un numero. Un documento mai arrivato non lo vedo.`;
 }
@@ -72,10 +72,10 @@ function inOrder({ isOfDoubles, period }: Check, rowsOf: RowsOf, context: AiCont
 
 /** "Ci sono doppioni?", "altri ne vedi?", "e gli altri clienti?", "quella di Rossi di maggio l'ho messa due volte?" */
 function doubles({ check, about }: AskedCheck, isAsked: IsAsked, rowsOf: RowsOf, context: AiContext): Told {
-  const { besides = [], period, isOfWhich, isOfVat, isOfCosts } = check!;
+  const { besides = [], period, isOfWhich, isOfVat, isOfCosts, isOfPaid } = check!;
   const { party, matter = [] } = about ?? {};
   // What was issued twice takes no VAT off, nor does it cost anything.
-  const issued = isOfVat || isOfCosts ? [] : doublesAmong(rowsOf("sales") ?? []);
+  const issued = isOfVat || isOfCosts || isOfPaid ? [] : doublesAmong(rowsOf("sales") ?? []);
   const all = [...allDoubles(context), ...issued].filter(({ double }) => isAsked(double));
   const meant = all.filter(
     ({ double: { partyId = "", date } }) => (!party || party.includes(partyId)) && (!period || isWithin(period, date)),
@@ -90,14 +90,29 @@ function doubles({ check, about }: AskedCheck, isAsked: IsAsked, rowsOf: RowsOf,
     const tooMuch = `forse di ${formatEuro(sumMoney(meant, ({ double }) => double.net))} senza IVA`;
     const some = isOfVat
       ? vatWithout(meant, rowsOf, context)
-      : isSure
-        ? `Sì, ${isOfCosts ? tooMuch : number}`
-        : upperFirst(number);
-    return toldOf([`${some}, da confrontare con gli originali:`, ...lines].join("\n"), bothOf(found));
+      : isOfPaid
+        ? howOftenPaid(meant)
+        : isSure
+          ? `Sì, ${isOfCosts ? tooMuch : number}`
+          : upperFirst(number);
+    const told = toldOf([`${some}, da confrontare con gli originali:`, ...lines].join("\n"), bothOf(found));
+    // "Quindi l'IVA del trimestre è sbagliata?" is asked of the one in which they are.
+    const days = meant.flatMap(({ double }) => double.date ?? []).sort();
+    return { ...told, named: { ...told.named, period: [days[0] ?? "", days.at(-1) ?? ""] } };
   }
   if (besides.length > 0) return toldOf("No, non vedo altre fatture doppie.", []);
-  if (all.length === 0) return toldOf("No, non vedo fatture doppie: nessuna ha nome, data e importo di un'altra.", []);
+  if (all.length === 0)
+    return toldOf("No, non vedo fatture doppie: nessuna ha nome, importo e data o numero di un'altra.", []);
   return toldOf([`No, di quelle no. Altrove ${number}:`, ...lines].join("\n"), bothOf(found));
+}
+
+/** "Ma allora l'ho pagata doppia?" */
+function howOftenPaid(found: ReturnType<typeof doublesAmong>): string {
+  const paid = found.filter(({ first }) => first.paidDate);
+  const twice = paid.flatMap(({ double }) => (double.paidDate ? double : []));
+  if (twice.length === 0)
+    return paid.length > 0 ? "Risulta pagata una volta sola" : "Nessuna delle due è ancora pagata";
+  return `Forse sì, pagata due volte: ${formatEuro(sumMoney(twice, ({ total, withheld = 0 }) => total - withheld))} in più`;
 }
 
 /** "Se ne tolgo una quanto diventa l'IVA?" Where a credit comes into it, too, only what is taken off twice is known. */

@@ -2,9 +2,10 @@ import { addDaysIso } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { agree, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
-import type { RowsOf } from "../executor/found";
+import type { Found, RowsOf } from "../executor/found";
 import { isWithin } from "../executor/matching";
 import { run } from "../executor/run";
+import { sumOf } from "../executor/worth";
 import type { Query, Row } from "../query";
 import { doubledBills, unpostedInvoices } from "../rows/flaws";
 import { unissuedText } from "../writer/remarks";
@@ -30,6 +31,8 @@ function withCredits(rows: readonly Row[], taxes: readonly Row[]): readonly Row[
   return before.length > 0 ? withCredits([...rows, ...before], taxes) : rows;
 }
 
+const isBehindFigure = (rows: readonly Row[], rowsOf: RowsOf) => isBehind(withCredits(rows, rowsOf("taxes") ?? []));
+
 /** What a figure rests on, and what may still change it. */
 export interface Grounds {
   explained: string[];
@@ -44,6 +47,8 @@ export interface Grounds {
   unissued?: string;
 }
 
+const named = (doubles: readonly Row[]) => (doubles.length > 1 ? "le fatture forse doppie" : "la fattura forse doppia");
+
 /** A double takes its VAT off. Where a credit comes into it, too, nobody can say by how much. */
 export function vatWithoutDoubles(vat: Row, doubles: readonly Row[], context: AiContext): string | undefined {
   const { companyId, taxPeriod, total } = vat;
@@ -57,10 +62,34 @@ export function vatWithoutDoubles(vat: Row, doubles: readonly Row[], context: Ai
   const tax = sumMoney(entries, (entry) => (entry.registerType === "acquisti" ? entry.vat : -entry.vat));
   // Who pays by quarter pays interest on that, too.
   const more = period ? tax * (total / (total - period.interest)) : 0;
-  const which = doubles.length > 1 ? "le fatture forse doppie" : "la fattura forse doppia";
   return isCertain && total > 0 && more > 0
-    ? `Senza ${which} sarebbero ${formatEuro(total + more)}, non ${formatEuro(total)}.`
+    ? `Senza ${named(doubles)} sarebbero ${formatEuro(total + more)}, non ${formatEuro(total)}.`
     : undefined;
+}
+
+/** "Quanta IVA devo per maggio?", "è sbagliata?" It may be paid already. */
+function orPaid(found: Found, rowsOf: RowsOf): Found {
+  const { query, rows } = found;
+  const isPaid = query.state === "open" && query.time?.by === "taxPeriod" && rows.length === 0;
+  return isPaid ? run({ ...query, state: undefined }, rowsOf) : found;
+}
+
+/**
+ * "Quanto devo davvero?" What a figure would be without the bills behind it that may be there twice, as far as it is
+ * certain. What was paid for one is gone.
+ */
+export function withoutDoubles(found: Found, rowsOf: RowsOf, context: AiContext): string | undefined {
+  const { query, rows, groups } = orPaid(found, rowsOf);
+  const isOfOne = query.first !== undefined || query.only?.document !== undefined || groups.length > 0;
+  if (query.ask !== "amount" || isOfOne || (query.value && query.value !== "credit")) return undefined;
+  const doubles = doubledBills(context).filter(isBehindFigure(rows, rowsOf));
+  if (query.rows.join() !== "purchases")
+    return rows.length === 1 ? vatWithoutDoubles(rows[0]!, doubles, context) : undefined;
+  if (query.state === "paid") return undefined;
+  const ids = new Set(doubles.map(({ id }) => id));
+  const others = rows.filter(({ documentId = "" }) => !ids.has(documentId));
+  const [all, rest] = [rows, others].map((some) => formatEuro(sumOf(some, query)));
+  return all === rest ? undefined : `Senza ${named(doubles)} sarebbero ${rest}, non ${all}.`;
 }
 
 /** What is withheld on invoices, and what it comes to reckoned anew. */
@@ -73,12 +102,13 @@ function withheldAnew(rows: readonly Row[], { invoices }: AiContext) {
 
 /** "Sei sicuro?" How a tax comes about, and which invoices behind the figure have still to be looked at. */
 export function groundsOf(query: Query, rowsOf: RowsOf, context: AiContext): Grounds {
-  const found = run(query, rowsOf);
+  const asked = run(query, rowsOf);
+  const found = orPaid(asked, rowsOf);
   const { rows } = found;
   const explained = rows.filter((row) => row.rows === "taxes" && row.reason).slice(0, 3);
   const withheld = query.value === "withheld" ? withheldAnew(rows, context) : [];
   const isOfBills = query.rows.some((one) => one === "purchases" || one === "payments");
-  const isOfFigure = isBehind(withCredits(rows, rowsOf("taxes") ?? []));
+  const isOfFigure = isBehindFigure(rows, rowsOf);
   const doubles = doubledBills(context).filter(isOfFigure);
   // Beside bills a double is told already.
   const flaws = [...(isOfBills ? [] : doubles), ...unpostedInvoices(context).filter(isOfFigure)];
@@ -88,9 +118,9 @@ export function groundsOf(query: Query, rowsOf: RowsOf, context: AiContext): Gro
       ...withheld.map((one) => `Il ${one.rate}% di ${formatEuro(one.taxableAmount)} fa ${formatEuro(one.due)}.`),
     ],
     flaws: listOf(flaws, (row) => rowLine(row, context), 3),
-    isNone: found.holds === false || withheld.some(({ amount, due }) => !agree(amount, due)),
+    isNone: asked.holds === false || withheld.some(({ amount, due }) => !agree(amount, due)),
     isDoubled: doubles.length > 0,
-    withoutDouble: rows.length === 1 ? vatWithoutDoubles(rows[0]!, doubles, context) : undefined,
+    withoutDouble: withoutDoubles(found, rowsOf, context),
     unissued: unissuedText(unissuedIn(found), context),
   };
 }

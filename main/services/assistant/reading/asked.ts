@@ -12,6 +12,8 @@ export interface Check {
   isOfVat?: true;
   /** "Quindi i costi sono gonfiati?" */
   isOfCosts?: true;
+  /** "Ma allora l'ho pagata doppia?" */
+  isOfPaid?: true;
   /** "Salta qualche numero?" */
   isOfNumbers?: true;
   /** "Posso fidarmi dei numeri?", "manca qualcosa?" Whoever speaks of data, calculations or the audit gets the report. */
@@ -44,6 +46,8 @@ export type Asked =
       untold?: string[];
       /** "Sei sicuro? A me veniva 1.826" It is told with what it rests on, and held against the amounts that were said. */
       doubted?: number[];
+      /** "Ho fatture doppie?" - "quindi quanto devo davvero?" What it is without them comes first. */
+      isAfterCheck?: boolean;
       /** "È giusta?", "è sbagliata?" One asks for the opposite of the other. */
       isRight?: boolean;
       /** Where it is hardly likelier than something else: what that is, if anything. It is looked for only if it is told. */

@@ -31,12 +31,12 @@ const twice = "(?:(?<!\\bin )due volte|duplicat[aeio]|(?:due|fatture) uguali|dop
 /** "Spese doppie", "ce ne sono doppie?", but not "camere doppie" */
 const bills =
   "(?:fattur|bollett|parcell|spes|caric|registr|inser|mess[aeio]\\b|contat|quell|doppion|(?:altre|sono) doppie)";
-/** Neither "ho pagato due volte la bolletta?" nor "ho mandato due volte la stessa fattura?" */
-const notReceived = "(?!.*\\b(?:pag|incass|vendut|(?:ho|abbiamo) (?:emess|mandat|inviat|spedit|fatturat)))";
+/** Neither "ho pagato due volte la bolletta?", "ho mandato due volte la stessa fattura?" nor "quanto devo senza la doppia?" */
+const notReceived = "(?!.*\\b(?:pag|incass|vendut|senza\\b|(?:ho|abbiamo) (?:emess|mandat|inviat|spedit|fatturat)))";
 /** Whoever says so wants the data checked, whatever else may be understood. */
 const toBeChecked = [
   // "L'ho registrata due volte?", "mi sa che è doppia, controlli?", but not "ho una fattura doppia".
-  `^${ofRemedy}${notReceived}(?=.*(?:\\?|\\b(?:controll|verific|guard)))(?=.*\\b${bills}).*\\b${twice}\\b`,
+  `^${ofRemedy}${notReceived}(?=.*(?:\\?|\\b(?:controll|verific|guard|ci? (?:e|sono)\\b)))(?=.*\\b${bills}).*\\b${twice}\\b`,
   // "I dati di Rossi sono corretti?", "i conti tornano?"
   `^(?:\\w{1,3} (?:su\\w+ )?)?${figuresSaid}\\b(?: \\w+){0,6} ${rightOrNot}(?: o .*)?\\??$`,
   // "Mi posso fidare dei conti?", "non mi tornano i conti", "c'è qualche errore nelle registrazioni?"
@@ -149,7 +149,8 @@ function doubtIn(question: string, sentence: Sentence, asked: Asked, { asked: to
   return { ...told, doubted, isRight, doubt: asked.doubt ?? told.doubt };
 }
 
-const ofDoubles = new RegExp(`\\b${twice}\\b`);
+/** "Duplicate" is spelt so. */
+const ofDoubles = new RegExp(`\\b(?:${twice}|duplicare)\\b`);
 /** "Manca qualche numero?", but not "i numeri tornano o manca qualcosa?" */
 const ofNumbers =
   /\bnumerazione\b|\bnumer[oi] (?:\w+ )*(?:in|di) (?:fila|sequenza)\b|\b(?:manc|salt|buc)\w+ (?:\w+ )*numer[oi]\b|\bnumer[oi] (?:che )?(?:manc|salt)\w+/;
@@ -191,11 +192,18 @@ function checkedIn({ companies, plain }: Sentence, { company, section }: Spoken,
 
 /** "La pago o no?", "va pagata?", but not "come la pago?" */
 const toBePaid =
-  /^(?!.*\b(?:come|quando|dove|rate|tardi|se)\b).*\b(?:l[ae] (?:(?:dev[oe]|dobbiamo) pagare|pag(?:o|a|hiamo))|pagarl[ae]|va(?:nno)? pagat[ae])\b/;
+  /^(?!.*\b(?:come|quando|dove|rate|tardi|se)\b).*\b(?:l[aeio] (?:(?:dev[oe]|dobbiamo) pagare|pag(?:o|a|hiamo))|pagarl[aeio]|va(?:nno)? pagat[aei])\b/;
+/** "L'ho anche pagata doppia?", "devo farmi ridare i soldi?", but not "ho pagato i fornitori?" */
+const wasPaid =
+  /^(?!.*\b(?:come|quant\w*|qual\w*|chi|quando|iva|tasse|fornitor\w+|client\w+)\b).*\b(?:pagat[aeo]|soldi|rimbors\w+|restitu\w+|indietro)\b/;
 
 /** "Allora la pago o no?" after a check is asked of the bills that it has named. */
 function payingAfterCheck({ plain }: Sentence, { asked: told, named }: Spoken, known: Known): Asked | undefined {
-  if (told?.is !== "section" || !told.check || !named.document?.length || !toBePaid.test(plain)) return undefined;
+  if (told?.is !== "section" || !told.check || !named.document?.length) return undefined;
+  if (!toBePaid.test(plain)) {
+    const isOfThem = told.check.isOfDoubles || ofDoubles.test(plain);
+    return isOfThem && wasPaid.test(plain) ? { ...told, check: { isOfDoubles: true, isOfPaid: true } } : undefined;
+  }
   const query: Query = { rows: ["purchases"], state: "open", ask: "whether", only: { document: named.document } };
   return known.hasNothing?.(query) === false ? { is: "query", query } : undefined;
 }
@@ -212,8 +220,8 @@ function afterDoubles(
   { asked: told, section, company }: Spoken,
 ): Asked | undefined {
   const isOfThem = section === ofDouble || (told?.is === "section" && told.check?.isOfDoubles);
-  const isOfVat = /^(?!.*\bcome\b).*\biva\b/.test(plain);
-  const isOfText = isOfVat && asked.is === "section" && asked.section === ofDouble;
+  const isOfVat = /^(?!.*\bcome\b).*\b(?:iva|liquidazion\w+|f24)\b/.test(plain);
+  const isOfText = isOfVat && asked.is === "section" && [ofDouble, ofFigures].includes(asked.section);
   // "Quindi i costi di luglio sono gonfiati?"
   const isOfCosts = ofTooMuch.test(plain);
   if (!isOfThem || !(isOfText || isOfCosts || /\b(?:tolg|togl|lev[aio]|cambi|divent)/.test(plain))) return undefined;

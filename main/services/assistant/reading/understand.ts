@@ -65,6 +65,9 @@ const asksAnew = /^(?:quant|qual|chi )\w*(?: \w+){4}/;
 
 const isOnline = /\bon ?line\b/i;
 
+/** "Quanto devo ai fornitori senza quella doppia?" */
+const leavingDoubles = / (?:senza|togliendo|tolta) (?:(?:l|quell|quest|il|un)\w* ?)?(?:fattur[ae] )?doppi\w+/i;
+
 function readIn(question: string, spoken: Spoken, known: Known, language: Language): Read {
   const read = (rest: string, before: Spoken) => readAll(rest, before, known, language).asked;
   const asked = besides(question, spoken, known, language, read);
@@ -77,7 +80,9 @@ function readAll(question: string, spoken: Spoken, known: Known, language: Langu
   const inTalk = figureAfter(spoken);
   // "Ho una fattura doppia?" - "quindi l'IVA di ottobre è giusta?" After a text it is a figure all the same.
   const isOfText = inTalk && inTalk.asked.is === "section" && spoken.section;
-  const read = isOfText ? figureAfter({ ...nothing, company: spoken.company }) : inTalk;
+  const read = isOfText
+    ? figureAfter({ ...nothing, company: spoken.company, named: { period: spoken.named.period } })
+    : inTalk;
   if (figure && read && read.asked.is === "query") {
     const [whole, rest] = [question, figure].map((one) => sentenceOf(one, known, language)) as [Sentence, Sentence];
     return { ...read, asked: ofThatClient(asDoubted(read.asked, whole, rest, known), whole, spoken) };
@@ -127,7 +132,8 @@ function withoutWays(
   return [asked, whole].find(isKnownOtherwise);
 }
 
-function readWhole(question: string, spoken: Spoken, known: Known, language: Language): Read {
+function readWhole(said: string, spoken: Spoken, known: Known, language: Language): Read {
+  const question = said.replace(leavingDoubles, "");
   // "E l'anno scorso?" after a month is asked of that month, but not "e tutto l'anno scorso?", nor "quanto ho incassato a maggio?"
   const plain = plainText(question);
   // The whole quarter is still that of the month.
@@ -145,7 +151,9 @@ function readWhole(question: string, spoken: Spoken, known: Known, language: Lan
   if (other) return { asked: { is: "query", query: other }, text };
   const guesses = guessed(sentence, spoken, known, language);
   const asked = askedBy(sentence, guesses, spoken, known, language);
-  const meant = ofTrust(question, sentence, asked, spoken, known, language.lexicon.things) ?? asked;
+  const judged = ofTrust(question, sentence, asked, spoken, known, language.lexicon.things) ?? asked;
+  const isAfterCheck = question !== said || (spoken.asked?.is === "section" && spoken.asked.check !== undefined);
+  const meant = judged.is === "query" && isAfterCheck ? { ...judged, isAfterCheck } : judged;
   const isOfData = meant.is === "query" || (meant.is === "section" && meant.check !== undefined);
   const [client] = isFirm(known) ? sentence.companies : [];
   if (!client || !isOfData) return { asked: meant, text };

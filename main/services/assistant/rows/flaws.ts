@@ -14,23 +14,38 @@ import { workRow } from "./work";
 
 // What is wrong in the data: figures may still change by it.
 
+/** Its day, and its number in that year: "0118" and "118/2026" are one, "1/12" and "11/2" aren't. */
+function marksOf({ date = "", fields }: Row): string[] {
+  const year = date.slice(0, 4);
+  const parts = fields?.number?.toUpperCase().match(/[A-Z]+|[1-9]\d*/g) ?? [];
+  const number = parts.filter((part) => part !== year).join(" ");
+  return /\d/.test(number) ? [date, `${year} ${number}`] : [date];
+}
+
 /**
- * Of two bills with the same supplier, day and amount one may be the other, entered twice: the open one, else the later,
- * and which it repeats.
+ * Of two bills with the same supplier and amount, and the same day or number, one may be the other, entered twice: the open
+ * one, else the later, and which it repeats.
  */
 export function doublesAmong(bills: readonly Row[]): { double: Row; first: Row }[] {
   const known = bills.filter(({ documentId, isApart, total }) => documentId !== undefined && !isApart && total > 0);
-  const alike = groupBy(known, ({ companyId, date = "", partyName: subjectName = "", total }) =>
-    likeness(companyId, { date, subjectName }, total),
+  const alike = groupBy(known, ({ companyId, partyName: subjectName = "", total }) =>
+    likeness(companyId, { date: "", subjectName }, total),
   );
   return [...alike.values()].flatMap((same) => {
-    const [first, ...others] = same.toSorted(
+    const marked = new Map<string, Row>();
+    const inOrder = same.toSorted(
       ascending(
         ({ states }) => (states.includes("open") ? 1 : 0),
+        ({ date = "" }) => date,
         ({ title }) => title,
       ),
     );
-    return others.map((double) => ({ double, first: first! }));
+    return inOrder.flatMap((double) => {
+      const marks = marksOf(double);
+      const first = marks.flatMap((mark) => marked.get(mark) ?? [])[0];
+      for (const mark of marks) marked.set(mark, first ?? double);
+      return first ? [{ double, first }] : [];
+    });
   });
 }
 
@@ -47,11 +62,10 @@ export function titleOfFirst({ title, paidDate }: Row): string {
 }
 
 /** Both may have the same number: where only one of them is paid, that tells them apart. */
-export const asDouble = ({ double, first }: { double: Row; first: Row }): Row =>
-  flawed(
-    double,
-    `${first.paidDate && !double.paidDate ? "(ancora da pagare) " : ""}forse doppia di ${titleOfFirst(first)}`,
-  );
+export function asDouble({ double, first }: { double: Row; first: Row }): Row {
+  const paid = double.paidDate ? `(pagata il ${formatIsoDate(double.paidDate)}) ` : "(ancora da pagare) ";
+  return flawed(double, `${first.paidDate ? paid : ""}forse doppia di ${titleOfFirst(first)}`);
+}
 
 export function doubledBills(context: AiContext): Row[] {
   return allDoubles(context).map(asDouble);
