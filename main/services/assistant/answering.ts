@@ -191,7 +191,7 @@ export function answerQuery({ within, ...asked }: Query, context: AiContext): To
   const found = run(byCompany(query, own), rowsOf);
   const unbilled = paidInJournal(query, found, rowsOf);
   if (unbilled) return answerQuery(unbilled, context);
-  const told = withEstimate(query, found, own);
+  const told = withEstimate(query, found, rowsOf, own);
   const nothing = { told, rowsOf, context: own, answer: (other: Query) => answerQuery(other, own) };
   const answer = told.isEmpty
     ? (firstOf(insteadOfNothing, (rule) => rule(query, nothing)) ?? told)

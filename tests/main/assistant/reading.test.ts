@@ -2301,6 +2301,17 @@ test("a thing that no document names isn't taken for all that was sold", async (
   }
 });
 
+test("what goes on from instalments is asked of them, and of no other tax", async () => {
+  const ofJune = { rows: ["taxes"], only: { kind: ["ires"], matter: ["saldo"] } };
+  const goingOn = async (question: string) => {
+    const [asked] = await read(["quante rate di ires ho pagato?", question]);
+    return asked?.is === "query" ? asked.query : undefined;
+  };
+  expect(await goingOn("e la prossima?")).toMatchObject({ ...ofJune, state: "open", ask: "when", first: next });
+  expect(await goingOn("quante ne mancano?")).toMatchObject({ ...ofJune, state: "open" });
+  expect((await goingOn("e l'acconto di novembre?"))?.only?.matter).not.toEqual(["saldo"]);
+});
+
 test.each([
   ["vendite senza iva quest'anno", ["senza iva"]],
   ["quante fatture ho fatto senza iva?", ["senza iva"]],

@@ -455,6 +455,24 @@ test.each<[forms: [day: string, description?: string][], query: Partial<Query>, 
     {},
     /^Solo le prime 2 rate\. .*, rate successive: non risulta versata, importo non noto, scadenza 20\/08\/2026/,
   ],
+  // The rest of what was begun is owed, though its day is over and its amount isn't known.
+  [
+    [
+      ["2026-06-30", "Rata 1 di 3"],
+      ["2026-07-16", "Rata 2 di 3"],
+    ],
+    { state: "open", time: undefined },
+    /^C'è ancora da versare\. .*- IRES.*, rate successive: non risulta versata, importo non noto, scadenza 20\/08\/2026/s,
+  ],
+  [
+    [["2026-06-30"], ["2026-07-16"], ["2026-08-20", "Rata 3 di 5"]],
+    {
+      ask: "number",
+      only: { matter: ["saldo"] },
+      time: { by: "due", periods: [{ from: "2026-01-01", to: "2026-12-31" }] },
+    },
+    /3 versamenti, .*1\.200,00 €\.\n.*\nMancano ancora: .* entro il 16\/09\/2026; .*, rata 5 di 5: .* entro il 16\/10\/2026\./,
+  ],
   // Each of those that are left is told in its own month.
   [
     [["2026-06-30", "Rata 1 di 4"]],

@@ -205,7 +205,7 @@ function estimateOf({ only = {}, time }: Query, context: AiContext): string | un
 const isWholeYear = ({ from, to }: Period) => from.endsWith("-01-01") && to === `${from.slice(0, 4)}-12-31`;
 
 /** An estimate stands before the deadlines that it is for. */
-export function withEstimate(query: Query, found: Found, context: AiContext): Told {
+export function withEstimate(query: Query, found: Found, rowsOf: RowsOf, context: AiContext): Told {
   const told = tell(found, context);
   const { rows, state, ask, only = {}, value, time } = query;
   const isOfInps = only.kind?.join() === "inps";
@@ -215,12 +215,17 @@ export function withEstimate(query: Query, found: Found, context: AiContext): To
   const isOfRest = areTaxes && (!state || state === "open") && ask !== "whether";
   const isAsked = (isOfNone || isOfRest) && !value;
   // What is known of INPS tells nothing of the taxes on the income.
-  const isUnknown = found.rows.every(({ left, kind }) => left === undefined || (!isOfInps && kind.includes("inps")));
+  const isUnknown = found.rows.every(
+    ({ left, kind, duesPaid }) => (left === undefined && !duesPaid) || (!isOfInps && kind.includes("inps")),
+  );
+  // "Quante rate mancano?" What is paid needs no estimate.
+  const isPaid =
+    found.rows.length === 0 && only.matter && time && run({ ...query, state: "paid" }, rowsOf).rows.length > 0;
   // "Scadenze di febbraio?" Nothing is paid on the income then.
   const isOfDue = time?.by === "due" && !time.periods.some(isWholeYear);
   const kinds = [...(only.kind ?? []), ...found.rows.flatMap(({ kind }) => kind)];
   const isOnIncome = isOfInps || kinds.some((kind) => incomeTaxes.includes(kind));
-  const estimate = isAsked && isUnknown && (isOnIncome || !isOfDue) ? estimateOf(query, context) : undefined;
+  const estimate = isAsked && isUnknown && !isPaid && (isOnIncome || !isOfDue) ? estimateOf(query, context) : undefined;
   // Without a date the rule tells the next one.
   if (!estimate || (ask === "when" && found.rows.length === 0)) return told;
   // "Che scadenze ho nei prossimi mesi?" asks for days, too.

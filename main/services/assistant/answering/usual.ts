@@ -165,15 +165,15 @@ function ofDecember(query: Query): Query {
  * may be a Sunday: then it falls due in December.
  */
 function ofIncomeTax(query: Query, { companies }: AiContext): Query {
-  const { rows, only = {}, state } = query;
+  const { rows, only = {}, state, ask } = query;
   const [company, ...others] = only.company ?? [...companies.keys()];
   // Whoever names an advance without its tax has said November, or the second one.
   const isOfAdvance = !only.kind && /^(?:acconto|secondo)$/.test(only.matter?.[0] ?? "");
   const isOfIncome = isOfAdvance || only.kind?.some((kind) => incomeTaxes.includes(kind));
   if (rows.join() !== "taxes" || !isOfIncome || !company || others.length > 0) return query;
-  // "Le rate del saldo le ho pagate?" is asked of the last ones.
+  // "Le rate del saldo le ho pagate?" is asked of the last ones; in June nothing may be paid yet of what falls due then.
   const isOfLast = state === "paid" && only.matter?.[0] === "saldo";
-  const lastYear = yearOf(Number(monthsAfter(todayUtc(), -5).slice(0, 4)));
+  const lastYear = yearOf(Number(monthsAfter(todayUtc(), ask === "whether" ? -5 : -6).slice(0, 4)));
   const { time = isOfLast ? { periods: [lastYear], by: "due" as const } : undefined } = query;
   const own: Kind = paysCorporateTax(companies.get(company)) ? "ires" : "irpef";
   const kind = only.kind?.map((one) => (one === "ires" || one === "irpef" ? own : one));

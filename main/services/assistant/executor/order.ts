@@ -71,7 +71,9 @@ export function nearest(found: Row[], query: Query): Row[] {
   if (next && first?.count) return inOrder.filter((row) => dayOf(row, query) >= next).slice(0, first.count);
   if (next) return inOrder.filter((row) => dayOf(row, query) === next);
   // Of old dates without an amount nobody knows whether they are open: then the rule tells when the next one is.
-  return inOrder.every(({ rows: of, left }) => of === "taxes" && left === undefined) ? [] : inOrder;
+  return inOrder.every(({ rows: of, left, duesPaid }) => of === "taxes" && left === undefined && !duesPaid)
+    ? []
+    : inOrder;
 }
 
 export function ordered(rows: Row[], query: Query): Row[] {

@@ -20,7 +20,7 @@ import { emptyMonths, groupsOf, isOfAbsence, isRunning, perClient } from "./grou
 import { inTime, isWithin, matchingRows, ofInstalment, withKnownMatter } from "./matching";
 import { latestCredit, nearest, ordered } from "./order";
 import { inStateOf, isForAll, isInState, ofExchange } from "./states";
-import { asksForPayment, daysOf, sumOf } from "./worth";
+import { asksForPayment, asksForRest, daysOf, sumOf } from "./worth";
 import { arising, assumedYears, comparable, isOfPrice, yearsLater } from "./years";
 
 // Runs any query over rows. What is open, late or owed was decided where the rows come from.
@@ -222,9 +222,13 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   // What was paid later tells of a tax how it stands.
   const wasPaidSince = ({ companyId, dueDate = "" }: Row) =>
     timely.some((one) => one.companyId === companyId && one.paidDate && (one.dueDate ?? "") > dueDate);
+  // Of a tax that was begun the other parts are owed in any case.
+  const isOfRest = ({ duesPaid }: Row) => duesPaid !== undefined && asksForRest(query);
   const isOpen = (row: Row) =>
     !isForgotten(row) ||
-    (isOfTax && !wasPaidSince(row) && (isOfThem || timely.every((one) => one.isApart || isForgotten(one))));
+    (isOfTax &&
+      !wasPaidSince(row) &&
+      (isOfThem || isOfRest(row) || timely.every((one) => one.isApart || isForgotten(one))));
   const longer = new Set(ofLongerPeriods(timely, query));
   const counts = (row: Row) =>
     !longer.has(row) && ((!row.isApart && isOpen(row)) || countedIfAsked.some((rule) => rule(row, query)));
@@ -275,7 +279,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
       candidates.some(({ paidDate }) => paidDate) &&
       rows.length > 0 &&
       rows.every(({ states }) => states.includes("open")),
-    apart: timely.filter((row) => !counts(row) && !told.has(row)),
+    apart: timely.filter((row) => (!counts(row) || row.duesPaid) && !told.has(row)),
     longer: [...longer],
     groups,
     // "Mi aveva già dato 5000 euro?"

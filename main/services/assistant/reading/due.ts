@@ -1,9 +1,10 @@
-import { addDaysIso, daysBetween, taxDueDate, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, daysBetween, monthsAfter, taxDueDate, todayUtc } from "../../../../shared/dates";
 import { billedFee, ever, incomeTaxes, isEver, type Period, type Query, type RowKind } from "../query";
 import type { LatePayment } from "./asked";
 import { daysLateIn } from "./numbers";
 import { isOfMonths, isYear, moved } from "./periods";
 import type { Sentence } from "./sentence";
+import type { Spoken } from "./spoken";
 import { around } from "./time-forms";
 import { isOver } from "./times";
 import { periodsOf } from "./values";
@@ -87,13 +88,35 @@ export function ofBilledFee(query: Query, { words }: Pick<Sentence, "words">): Q
   return isOfFee ? { ...query, only: { ...only, matter: [billedFee, ...(only.matter ?? [])] } } : query;
 }
 
-/** "Le rate dell'IRES le ho finite?", "le imposte di giugno le ho divise in rate?" So are June's taxes on the income paid. */
-export function ofInstalments(query: Query, { plain }: Pick<Sentence, "plain">): Query {
-  const { rows, state, only, time } = query;
-  const isOfIncome = only?.kind?.every((kind) => incomeTaxes.includes(kind)) ?? /\b(?:tasse|imposte)\b/.test(plain);
-  if (rows.join() !== "taxes" || state !== "paid" || !isOfIncome || only?.instalment || !/\brate\b/.test(plain))
-    return query;
-  return { ...query, only: { kind: incomeTaxes, ...only, ...(!time && { matter: ["saldo"] }) } };
+const ofTax = /\b(?:tass[ae]|impost[ae]|ires|irpef|irap|accont[oi])\b/;
+
+/**
+ * "Le rate dell'IRES le ho finite?", "quante ne mancano?", "quanto fanno tutte e tre?" So are June's taxes on the income paid,
+ * and November's advance is none of them.
+ */
+export function ofInstalments(query: Query, { plain }: Pick<Sentence, "plain">, { query: before }: Spoken): Query {
+  const { rows, state, value, ask, only, time, first } = query;
+  const isAgain = before?.only?.matter?.[0] === "saldo" && !ofTax.test(plain);
+  // "Quante ne restano?"
+  const kept = isAgain && /\bne\b/.test(plain) ? before.only?.kind : undefined;
+  const kind = kept ?? only?.kind ?? (ofTax.test(plain) ? incomeTaxes : []);
+  const isOfIncome = kind.length > 0 && kind.every((one) => incomeTaxes.includes(one));
+  const isOfThem = isOfIncome && !value && !only?.instalment && (isAgain || /\brat[ae]\b/.test(plain));
+  // "La rata del secondo acconto", "la rata di novembre"
+  const isOfAdvance =
+    /^(?:acconto|secondo)$/.test(only?.matter?.[0] ?? "") || time?.periods.some(({ from }) => from.slice(5, 7) > "10");
+  if (rows.join() !== "taxes" || !isOfThem || isOfAdvance) return query;
+  const { from, to } = around(monthsAfter(todayUtc(), -6), "anno");
+  // Until the end of June nobody has divided the next ones, but "la prossima" is the first of them.
+  const isOfNext = state === "open" && (ask === "when" || first !== undefined);
+  const periods = [{ from, to: isOfNext ? around(todayUtc(), "anno").to : to }];
+  return {
+    ...query,
+    only: { ...only, kind, matter: ["saldo"] },
+    ...(!time && state !== "paid" && { time: { periods, by: "due" } }),
+    // "L'ultima di quando era?"
+    ...(isAgain && /\bultima\b/.test(plain) && { first: { which: "last", of: "date" } }),
+  };
 }
 
 /** What is due on a Saturday is paid on the Monday after it: "a metà marzo", "il 16". */

@@ -1,7 +1,7 @@
 import { addDaysIso, daysBetween, todayUtc } from "../../../../shared/dates";
 import { ever, type Period, type Query } from "../query";
 import { ownWords } from "./again";
-import { ifPaid, latePayment } from "./due";
+import { ifPaid, latePayment, ofInstalments } from "./due";
 import { isMark, isTime } from "./names";
 import { isYear } from "./periods";
 import type { Sentence } from "./sentence";
@@ -105,6 +105,14 @@ const afterAdvance: Rule = (_, { rows, only, time }, { named }, sentence) => {
     only: { ...only, ...(company && { company }), ...(rest && { matter: undefined }) },
     ...(when && { time: when }),
   };
+};
+
+/** "Quante rate ho pagato?", "l'IVA di marzo l'ho versata?" - "e la prossima?" is still to be paid. */
+const nextTax: Rule = (said, { rows, state, only }, spoken, sentence) => {
+  const isAsked = /^(?:la |quella )?(?:prossima|successiva|dopo)(?: quando(?: \w+)?)?$/.test(said);
+  if (!isAsked || rows.join() !== "taxes" || (state !== "paid" && only?.matter?.[0] !== "saldo")) return undefined;
+  const first = { which: "next", of: "date" } as const;
+  return ofInstalments({ rows, state: "open", ask: "when", ...(only && { only }), first }, sentence, spoken);
 };
 
 /** "L'acconto IVA l'avevo versato?" - "e il resto quando l'ho saldato?" An advance leaves the rest of its own period. */
@@ -242,6 +250,7 @@ const rules: readonly Rule[] = [
   inTimeThen,
   taxThen,
   afterAdvance,
+  nextTax,
   restOfAdvance,
   allBefore,
   monthThere,

@@ -231,8 +231,18 @@ export function queryOf(
   const isOfAmounts = amounts.length > 0 || !query.state;
   if (query.ask === "why" && isOfMoney && isOfAmounts && !query.per)
     Object.assign(query, { amounts, state: undefined });
-  const ofTime = byItsTime.reduce((one, meaning) => meaning(one, sentence), query);
-  return JSON.parse(JSON.stringify(shareOfFirst(amongThings(ofTime, sentence, asked), sentence, spoken))) as Query;
+  const ofTime = byItsTime.reduce((one, meaning) => meaning(one, sentence, spoken), query);
+  const ofThings = stillWithout(amongThings(ofTime, sentence, asked), sentence, spoken);
+  return JSON.parse(JSON.stringify(shareOfFirst(ofThings, sentence, spoken))) as Query;
+}
+
+/** "C'è qualche tassa scaduta oltre all'IVA?" - "di quanto è?" That is still without it. */
+function stillWithout(query: Query, { plain }: Sentence, { query: before }: Spoken): Query {
+  const { rows, state, only = {} } = query;
+  const isOfSame = before?.state === state && String(before?.rows) === String(rows) && !/\b(?:tutt|total)/.test(plain);
+  const isNarrower = only.kind ?? only.matter ?? only.party ?? only.document;
+  if (!isOfSame || isNarrower || !before?.only?.except) return query;
+  return { ...query, only: { ...only, except: before.only.except } };
 }
 
 const thatTime = /\b(?:quell?|stesso|medesimo) (mese|periodo|trimestre|anno)\b/;

@@ -36,6 +36,8 @@ const short: [short: RegExp, whole: string][] = [
     /^(?=.*\b(?:iva|fisco)\b)(?=.*\b(?:quanta iva|di? iva|dicembre|natale|feste|fine (?:dell )?anno)\b)(.*)\banticipa(t[oaie]|re)\b/,
     "$1versa$2 di acconto",
   ],
+  // "Aveva rateizzato l'IRES in tre volte"
+  [/\brateizzat[oaie]\b/g, "pagato a rate"],
   // "Me lha pagato"
   [/\bl(?=h(?:o|a|anno)\b)/g, "l "],
   [/\bprox\b/g, "prossima"],

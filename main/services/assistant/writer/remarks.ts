@@ -100,6 +100,14 @@ export function unknownText(apart: readonly Row[], context: AiContext): string |
   return newestOf(apart.filter(isForgotten), "versata, importo non noto", "versate, importo non noto", context);
 }
 
+/** "Quante rate dell'IRES ho pagato?" Those that are still to come are told beside them. */
+const otherInstalments: Remark = ({ query: { state, only }, apart }, context) => {
+  const isLeft = ({ duesPaid, states }: Row) => duesPaid && states.includes("open") && !states.includes("late");
+  const left = state === "paid" && only?.matter?.[0] === "saldo" ? apart.filter(isLeft) : [];
+  const lines = left.map((row) => rowLine(row, context)).join("; ");
+  return left.length > 0 && `${left.length > 1 ? "Mancano" : "Manca"} ancora: ${lines}.`;
+};
+
 /** "Cosa resta da mandare?" */
 const unmarked: Remark = (found, context) =>
   found.query.state === "open" &&
@@ -149,6 +157,7 @@ const allRemarks: readonly Remark[] = [
   waysOfAdvance,
   lateContributions,
   withoutAmount,
+  otherInstalments,
   unmarked,
   unissued,
   closedToRole,

@@ -74,7 +74,7 @@ export function tell(found: Found, context: AiContext): Told {
     // "No, da versare entro il 28" says something, though nothing was paid; so does a month whose VAT came to nothing, and
     // that a payment which was due isn't recorded.
     isEmpty:
-      (rows.every(isForgotten) && !(rows.length > 0 && asksForPayment(query))) ||
+      (rows.every(isForgotten) && !rows.some(({ duesPaid }) => duesPaid || asksForPayment(query))) ||
       (found.holds === undefined &&
         query.ask !== "when" &&
         isOfMoney(query) &&

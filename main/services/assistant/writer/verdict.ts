@@ -120,7 +120,8 @@ const ofWhatIsOpen: Opening = (found) => {
   const soon = addDaysIso(todayUtc(), 31);
   const isFar =
     !query.time && rows.length > 0 && rows.every((row) => row.rows === "taxes" && (row.dueDate ?? "") > soon);
-  if (isFar) return unmarkedIn(found).length > 0 ? "Da controllare. " : "Adesso niente. ";
+  if (isFar && unmarkedIn(found).length > 0) return "Da controllare. ";
+  if (isFar) return notRecorded(apart.filter(({ duesPaid }) => duesPaid)) ?? "Adesso niente. ";
   if (rows.length > 0 && rows.every(isOfRunningTime))
     return sumOf(rows, query) > 0 ? "Non ancora, il periodo non è finito. " : "Finora niente. ";
   if (rows.some(isOpen)) return isDuty ? toDo.work![0] : some;
@@ -187,12 +188,17 @@ function saidOf(found: Found): string {
   return holds ? (coming?.rows === "sales" ? "Finora sì. " : "Sì. ") : "No. ";
 }
 
-/** Of what is overdue without an amount nobody knows whether it was paid. Fixed contributions are owed in any case. */
+/** Nobody knows whether what has no amount was paid. Fixed contributions, and the rest of a tax, are owed in any case. */
+function notRecorded(apart: readonly Row[]): string | undefined {
+  const isOwed = (row: Row) => isForgotten(row) && (row.kind.includes("inps") || row.duesPaid);
+  const [owed] = apart.filter(isOwed).sort(descending(({ dueDate = "" }) => dueDate));
+  const unknown = owed?.duesPaid ? ", importo non noto" : "";
+  return owed && `Non risulta versata${unknown}: ${owed.title}, scaduta il ${formatIsoDate(owed.dueDate!)}. `;
+}
+
 function noDelay(apart: readonly Row[]): string {
-  const unknown = apart.filter(isForgotten);
-  const [owed] = unknown.filter(({ kind }) => kind.includes("inps")).sort(descending(({ dueDate = "" }) => dueDate));
-  if (owed) return `Non risulta versata: ${owed.title}, scaduta il ${formatIsoDate(owed.dueDate!)}. `;
-  return unknown.length > 0 ? "Nessun ritardo tra i versamenti di importo noto. " : "Nessun ritardo. ";
+  const known = apart.some(isForgotten) ? " tra i versamenti di importo noto" : "";
+  return notRecorded(apart) ?? `Nessun ritardo${known}. `;
 }
 
 function isAwaited({ states }: Row): boolean {
