@@ -114,6 +114,7 @@ const sameNames: [RegExp, string][] = [
   // "Entro quando va fatta?" is asked of no "fattura".
   [/\bfatt[oaie]\b/g, ""],
   [/\bregime\b/g, ""],
+  [/\brischi\w*/g, "multa"],
   [/\b(?:fino a|meno di)\b/g, "sotto"],
   [/\b(?:oltre|piu di)\b/g, "sopra"],
   [/(?<!\S)(\d\d?)(?: per cento)?(?![\d.,]| euro)/g, "percento$1"],

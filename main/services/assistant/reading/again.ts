@@ -41,10 +41,18 @@ function isOfStranger(sentence: Sentence, { only }: Query): boolean {
   return !only?.matter && others.length > 0 && others.every(isStranger);
 }
 
+/** "La LIPE quando scade?" - "e chi la manda tardi?" - "quella di marzo?" The text was about that tax: it is still spoken of. */
+function isOfText({ plain }: Sentence, { query, section, asked }: Spoken): boolean {
+  const kind = query?.rows.join() === "taxes" && query.only?.kind?.join();
+  const isAgain =
+    kind && asked?.is === "section" && asked.taxes?.kind?.join() === kind && /^(?:e )?quell\w /.test(plain);
+  return section !== undefined && !isAgain;
+}
+
 /** Whether a question names nothing but another time, somebody else or another thing. */
 export function asksAgain(sentence: Sentence, spoken: Spoken, things: readonly string[][]): boolean {
-  const { query, section } = spoken;
-  if (!query || section) return false;
+  const { query } = spoken;
+  if (!query || isOfText(sentence, spoken)) return false;
   if (isOfTrade(query) && isOfStranger(sentence, query)) return true;
   const others = ownWords(sentence);
   if (others.length === 0) return isOfArrears(sentence) || sentence.words.some((word) => isTime(word) || isMark(word));
@@ -82,8 +90,7 @@ const small =
 
 /** "E nel 2025?", "e Bianchi?" Who names nothing but another time or somebody else asks the same again. */
 export function askedAgain(sentence: Sentence, found: Query, spoken: Spoken): Query | undefined {
-  const { section } = spoken;
-  if (!spoken.query || section) return undefined;
+  if (!spoken.query || isOfText(sentence, spoken)) return undefined;
   // "Nient'altro?" - "anche Rossi?" Then he counts.
   const { apart: _, ...query } = spoken.query;
   const { words, past, due } = sentence;

@@ -11,6 +11,8 @@ import { toPayBefore } from "./times";
 const sides: [said: RegExp, rows: RegExp][] = [
   // "Come la sistemo la fattura scartata?" is answered by no rows.
   [/^come (?:l\w|si) (?:sistem|corregg|rimedi|rimand)\w+/, /^text$/],
+  // "Come chiudo il trimestre IVA?", but not "come chiude l'IVA di marzo?"
+  [/^come (?:chiudo|chiudiamo|si chiude)\b.*\biva\b/, /^text$/],
   // "L'anticipo dell'anno scorso quanto era?" No text knows a figure of one's own.
   [
     /^(?!.*\b(?:limit|sogli|aliquot|percentual|tass[oi]\b))(?=.*\bx\w+passato\b).*\bquant[oaie] (?:era|erano|e stat\w|sono stat\w)\b/,

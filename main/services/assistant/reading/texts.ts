@@ -12,7 +12,7 @@ import { choicesFor, queryOf } from "./parts";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
 import { isOver } from "./times";
-import { amountsIn, periodsOf, type ValuesIn } from "./values";
+import { amountsIn, periodsOf, traded, type ValuesIn } from "./values";
 import { plainText } from "./words";
 
 // Which text answers a question, and of whom and what it is asked.
@@ -25,7 +25,7 @@ const sureGoingOn = 0.95;
 /** The same questions are looked at again and again. */
 const allPlain = remembered((questions: readonly string[]) => new Set(questions.map(plainText)));
 
-const ofTax = /\b(?:iva|ritenut|tass[ae]\b|accont|sald|inps|contribut|inail|irpef|ires|irap|imu|tari)/;
+const ofTax = /\b(?:iva|ritenut|tass[ae]\b|accont|sald[oi]\b|inps|contribut|inail|irpef|ires|irap|imu|tari)/;
 
 export function textBy(
   sentence: Sentence,
@@ -83,6 +83,19 @@ const asksForRule = /\b(?:come|dove|perche|poss\w*|puo|si|dev\w*|serve|costa\w*|
 
 const supplierLate = "legge-incassi/Pagare un fornitore a rate o in ritardo";
 
+const paymentOfBill = "banca/Registrare un incasso o un pagamento";
+const paymentOfTax = "f24/Registrare un F24 già pagato";
+const namesBill = /\b(?:fattur|bollett|parcell|client|fornitor|incass|scontrin)/;
+
+/** "Come chiudo il trimestre IVA?" - "e dopo dove segno che l'ha pagato?" What was spoken of decides how that is done. */
+function paymentEntered({ plain, parties }: Sentence, first: string, { query, section, text }: Spoken) {
+  const isNamed = parties.length > 0 || namesBill.test(plain) || ofTax.test(plain);
+  if ((first !== paymentOfBill && first !== paymentOfTax) || isNamed) return undefined;
+  const isOfTax = section ? ofTax.test(text) && !namesBill.test(text) : query?.rows.join() === "taxes";
+  if (isOfTax) return paymentOfTax;
+  return !section && query?.rows.every((one) => traded.has(one)) ? paymentOfBill : undefined;
+}
+
 interface TextGuess extends Guess {
   /** It goes on from the text that was told just before: what is asked now is told alone. */
   isAgain: boolean;
@@ -100,8 +113,14 @@ function textMeant(
   const told = all.find(({ label }) => label === spoken.section);
   const isOfBill = !told && spoken.query?.rows.join() === "purchases" && ifPaid.test(sentence.plain);
   // "Se me ne dimentico che multa rischio?" What happens then may stand in a text of its own.
-  const isOfFine = told && /\b(?:multa|sanzion)/.test(sentence.plain) && !hasCaseOf("multa", contentOf(told));
-  const outcome = isOfBill ? supplierLate : isOfFine && texts.get(told.label)?.outcome;
+  // "La LIPE entro quando andava mandata?" - "e chi la manda tardi cosa rischia?" It is that of what was spoken of.
+  const kind = spoken.query?.only?.kind?.join() ?? "";
+  const isOfKind = ({ label }: Guess) => texts.get(label)?.outcome && texts.get(label)!.dueDatesOf.includes(kind);
+  const before = spoken.section ? told : all.find(isOfKind);
+  const isFine = /\b(?:multa|sanzion|risch)/.test(sentence.plain);
+  const isOfFine = before && isFine && !(told && hasCaseOf("multa", contentOf(told)));
+  const entered = paymentEntered(sentence, all[0]!.label, spoken);
+  const outcome = isOfBill ? supplierLate : (entered ?? (isOfFine && texts.get(before.label)?.outcome));
   const next = all.find(({ label }) => label === outcome);
   if (next) return next;
   // What has a case for it, or is asked of somebody else, is the text that was told just before.
