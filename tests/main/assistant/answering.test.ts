@@ -116,6 +116,22 @@ test.each<[question: string, day: string, companyId: string | undefined, query: 
     { ...open, ...during("2026-12-01", "2026-12-31", "due") },
     /^Da versare, .*dicembre 2026: non risulta nulla in questo periodo\.(?!.*Stima)/s,
   ],
+  // What fell due before, and has no known amount, isn't forgotten.
+  [
+    "Che tasse restano da pagare a dicembre?",
+    ...(["2026-12-10", "alfa"] as const),
+    { ...open, ...during("2026-12-10", "2026-12-31", "due") },
+    /\nNon risultano versate, importo non noto: Secondo acconto imposte \(scadenza 30\/11\/2026\)/,
+  ],
+  [
+    "Chi non ha ancora versato l'IVA di gennaio?",
+    ...(["2026-04-20", undefined] as const),
+    {
+      ...{ ...open, per: "company", only: { kind: ["iva"], company: ["alfa", "delta"] } },
+      ...during("2026-01-01", "2026-01-31", "taxPeriod"),
+    },
+    /^Nessuno ha ancora da versare\. Già versato: Alfa/,
+  ],
   // Of the quarters that haven't ended nothing can be sent.
   [
     "Clienti con LIPE da inviare",

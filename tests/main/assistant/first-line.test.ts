@@ -59,6 +59,11 @@ test.each<[rule: string, query: Partial<Query>, told: string]>([
     "Da pagare ai fornitori, Alfa S.r.l., in scadenza ottobre 2026: 122,00 € (1 fattura).\n- Fattura 3/2026",
   ],
   [
+    "what is late by less than was asked is told beside it",
+    { rows: ["sales"], state: "late", ask: "whether", atLeast: { days: 200 } },
+    "Qui nessun ritardo, ma c'è altro di scaduto. Da incassare e già scaduto, Alfa S.r.l., da almeno 200 giorni: 0,00 €, non risulta nulla.\nGià scaduti:\n- Fattura 1/2026",
+  ],
+  [
     "why much was sold is told by who bought it",
     {
       rows: ["sales"],
@@ -215,4 +220,14 @@ test("a customer who sells as well stands in the register twice, and is owed wha
   const told = (partitaIva: string) => answerQuery(owed, contextWith({ partitaIva })).text.replaceAll("\u00a0", " ");
   expect(told(vatNumber!)).toMatch(/: 488,00 €/);
   expect(told("00000000000")).not.toMatch(/488,00/);
+});
+
+test("when somebody pays is told of each of his invoices", () => {
+  const invoices = ["2026-10-01", "2026-11-01"].map((dueDate, at) =>
+    bill(`${at + 1}`, "Consulenza", 1000, { dueDate }),
+  );
+  const data = { ...firmOn("2026-09-15"), invoices, movements: [], cashLedgerDocuments: [] };
+  const query: Query = { rows: ["sales"], state: "open", ask: "when", only: { party: ["alfa-cliente"] } };
+  const { text } = answerQuery(query, contextOf(data, "partner", "alfa"));
+  expect(text.replaceAll("\u00a0", " ")).toMatch(/^01\/10\/2026 e 01\/11\/2026\. .*: 2\.440,00 € \(2 fatture\)\./);
 });

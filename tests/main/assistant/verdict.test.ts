@@ -112,6 +112,18 @@ test.each<[question: string, day: string, query: Partial<Query>, told: RegExp]>(
   expect(plain(text)).toMatch(told);
 });
 
+test("whether an amount was paid is asked of what comes to it", () => {
+  const firm = firmOn("2026-05-20");
+  // April comes to 220 euro, and isn't paid.
+  const invoices = firm.invoices.filter(({ id }) => id !== "alfa-passiva-4");
+  const context = contextOf({ ...firm, invoices, cashLedgerDocuments: forms }, "partner", "alfa");
+  const of = (amount: number) => ({ atLeast: { amount }, atMost: { amount } });
+  const isPaid = (amount: number) =>
+    answerQuery({ rows: ["taxes"], only: { kind: ["iva"] }, state: "paid", ask: "whether", ...of(amount) }, context);
+  expect(isPaid(132).text).toMatch(/^Tutto pagato/);
+  expect(isPaid(220).text).toMatch(/^Non ancora\. IVA aprile/);
+});
+
 test("of invoices that didn't all leave those are told that didn't, and as such", () => {
   const firm = firmOn("2026-05-20");
   const invoices = firm.invoices.map((one) => (/^alfa-attiva-[45]$/.test(one.id) ? { ...one, state: "bozza" } : one));

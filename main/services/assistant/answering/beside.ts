@@ -249,7 +249,10 @@ export function withOtherDelays(told: Told, { query }: Found, rowsOf: RowsOf, co
     : /^Nessun ritardo(?: tra i versamenti di importo noto)?\. /;
   // Of a single tax it is told whether that one is late.
   if (!isNone.test(told.text) || isOfSome || !isOfDebts || (query.time && !isOver)) return told;
-  const all: Query = { rows: ["purchases", "taxes"], state: "late", ask: "amount", only: { company: only.company } };
+  // "Crediti scaduti da più di due mesi?" Some may be late by less.
+  const credits = query.atLeast && rows.includes("sales") ? (["sales"] as const) : [];
+  const kinds: Query["rows"] = [...credits, "purchases", "taxes"];
+  const all: Query = { rows: kinds, state: "late", ask: "amount", only: { company: only.company } };
   const { rows: late, apart } = run(all, rowsOf);
   const unknown = unknownText(apart, context);
   const isKnown = !unknown || rows.includes("sales") || told.text.includes(unknown);

@@ -105,7 +105,9 @@ const ofPaidTax: Instead = (query, { told, rowsOf, context }) => {
   const isPaid = (row: Row) => !isNothing(row) && row.left !== undefined;
   const paid = isOfNone ? run({ ...query, state: "paid" }, rowsOf).rows.filter(isPaid) : [];
   const inAll = paid.length > 1 ? `${formatEuro(sumOf(paid, { state: "paid" }))}: ` : "";
-  const text = `Già versato: ${inAll}${linesOf(paid.slice(0, 5), context)}.`;
+  // "Chi non ha ancora versato l'IVA di marzo?"
+  const nobody = query.per === "company" ? "Nessuno ha ancora da versare. " : "";
+  const text = `${nobody}Già versato: ${inAll}${linesOf(paid.slice(0, 5), context)}.`;
   return paid.length > 0 ? { ...told, text, isEmpty: false } : undefined;
 };
 

@@ -32,6 +32,8 @@ export interface Found {
   coming?: Row;
   /** Fell due before the time that was asked for, and is still open. */
   arrears: Row[];
+  /** What fell due before it without a known amount, of which nobody knows whether it was paid. */
+  forgotten?: Row[];
   /** Where there is nothing of the time that is asked, what is next to it: all of one day. */
   nearest?: Row[];
   /** The earlier time as a whole, and up to the same day. */

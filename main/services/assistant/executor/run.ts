@@ -235,7 +235,11 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const counted = withoutParts(timely.filter(counts), query);
   // "Quante fatture ho fatto ieri?" - two, of which none was sent yet.
   const isOfUnsent = query.ask === "number" && !query.state && !query.rows.includes("reminders");
-  const candidates = counted.length === 0 && isOfUnsent ? timely : counted;
+  const asCounted = counted.length === 0 && isOfUnsent ? timely : counted;
+  // "I 240 euro di Rossi li ho versati?" The others say nothing of these.
+  const isOfThat = query.ask === "whether" && isExact(query) && isForAll(query.state);
+  const ofAmount = isOfThat ? asCounted.filter((row) => isBounded(row, [], { ...query, state: undefined })) : [];
+  const candidates = ofAmount.length > 0 ? ofAmount : asCounted;
   // Whether the last one was paid is asked of that one, whatever the others are.
   const isOfLast = (query.ask === "whether" || query.ask === "why") && query.first?.which === "last";
   const { holds, decisive } = inStateOf(
@@ -293,6 +297,10 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
         : undefined,
     arrears: arrearsOf(
       matching.filter((row) => !isForgotten(row) && !told.has(row)),
+      query,
+    ),
+    forgotten: arrearsOf(
+      matching.filter((row) => isForgotten(row) && !told.has(row)),
       query,
     ),
     before: query.against && "time" in query.against ? earlier(query, query.against.time, rowsOf) : undefined,

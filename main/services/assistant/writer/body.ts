@@ -14,7 +14,7 @@ import { average, besideUnknown, changesOf, comparison, priceOf } from "./change
 import { fieldLines } from "./fields";
 import { countText, figureText, isOfMoney, isUnknown } from "./figures";
 import { countOfThem, differenceOfTwo, groupLines, ranking } from "./groups";
-import { periodLabel } from "./labels";
+import { listed, periodLabel } from "./labels";
 import { dayLine, listOf, refusalOf, rowLine } from "./rows";
 import { dated, isPaid } from "./states";
 import { delaysText, lastOfThem, verdict } from "./verdict";
@@ -171,7 +171,8 @@ const dates: Way = ({ query, rows: found }, read, context) => {
   const ofWhole = advance ? rows.filter(({ restDue }) => !restDue) : rows;
   const whole = ofWhole.length > 0 ? ofWhole : rows;
   // The day beside a sum is one on which some of it is due.
-  const first = whole.find((row) => exceeds(Math.abs(sumOf([row], query)), 0)) ?? whole[0];
+  const owed = whole.filter((row) => isUnknown(row) || exceeds(Math.abs(sumOf([row], query)), 0));
+  const first = owed.find((row) => !isUnknown(row)) ?? whole[0];
   const hasMoved = first!.rows === "collections" || first!.rows === "payments";
   const isDue = (asksForRest(query) && !hasMoved) || first!.rows === "taxes";
   const isToSend = query.state === "unsent";
@@ -179,9 +180,11 @@ const dates: Way = ({ query, rows: found }, read, context) => {
   const day = isToSend ? first!.sendBy : usual || first!.dueDate;
   const isLate = isDue && day !== undefined && day < today && first!.states.includes("open");
   const isPast = isToSend && day !== undefined && day < today;
-  const said = day
-    ? `${isLate ? "Scaduto il " : ""}${formatIsoDate(day)}${isPast ? ", già passato" : ""}`
-    : "Senza una data";
+  // "In che giorni?"
+  const days = [...new Set(owed.flatMap(({ dueDate = "" }) => (dueDate >= today ? dueDate : [])))].sort();
+  const areFew = isDue && !isToSend && !isLate && days.length > 1 && days.length < 4;
+  const on = areFew ? listed(days.map(formatIsoDate)) : day && formatIsoDate(day);
+  const said = on ? `${isLate ? "Scaduto il " : ""}${on}${isPast ? ", già passato" : ""}` : "Senza una data";
   return rows.length === 1
     ? [`${said}: ${rowLine(first!, context)}.`]
     : [

@@ -94,7 +94,9 @@ const lateContributions: Remark = ({ query, rows }) =>
   rows.some(({ kind }) => kind.includes("inps")) &&
   "Quanto costa il ritardo sui contributi INPS non lo calcolo: valgono altre regole, chiedi al commercialista.";
 
-const withoutAmount: Remark = ({ apart }, context) => unknownText(apart, context);
+/** Whoever asks what is to be paid hears of these, too, whatever time he says. */
+const withoutAmount: Remark = ({ apart, forgotten = [] }, context) =>
+  unknownText([...new Set([...apart, ...forgotten])], context);
 
 export function unknownText(apart: readonly Row[], context: AiContext): string | false {
   return newestOf(apart.filter(isForgotten), "versata, importo non noto", "versate, importo non noto", context);
