@@ -196,6 +196,8 @@ test.each(["se paga oggi che sanzione ha?", "quanto costa pagarla oggi?"])("%s",
   const late = { time: within("2026-04-01", "2026-04-30", "taxPeriod") };
   const { text } = tellSection(section, { question, late, about: { kind: ["iva"] } }, context);
   expect(text.replaceAll("\u00a0", " ")).toMatch(/^Nei tuoi dati: .*: 182,76 €, di cui 0,16 € di sanzioni e interessi/);
+  // What is late of one tax is no answer for another.
+  expect(tellSection(section, { question, taxes: { kind: ["ritenute"] } }, context).text).not.toMatch(/Nei tuoi dati/);
 });
 
 test("so many days late is asked of what falls due next, and not of what is later already", () => {

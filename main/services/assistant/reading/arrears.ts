@@ -21,21 +21,21 @@ export function withoutArrears(words: string): string {
   return words.replace(withoutThem, "").replace(withThem, "");
 }
 
-const nothingLate =
-  /^(?:(?:e|ma|quindi|allora|il|la|da|con|per|lui|lei|loro|xazienda) )*(?:non )?(?:(?:c e|ho|ha|abbiamo|hanno|risulta) )?(?:niente|nulla)(?: altro)? di (?:scaduto|arretrato)(?: (?:vero|giusto|allora|quindi))*$/;
+const anythingLate =
+  /^(?:(?:e|ma|quindi|allora|il|la|da|con|per|lui|lei|loro|xazienda) )*(?:non )?(?:(?:c e|ho|ha|abbiamo|hanno|risulta) )?(?:(?:niente|nulla|qualcosa|roba)(?: altro)? (?:di |in |gia )?(?:scadut[oa]|arretrat[oa]|ritardo)|(?<=\bha )(?:scaduti|arretrati))(?: (?:vero|giusto|allora|quindi|per|da|di|il|la|xazienda))*$/;
 
 /**
- * "L'IVA è indietro?" - "quindi non c'è niente di scaduto?" Nothing is nothing at all, to pay or to collect. Of a customer it
- * is what he owes.
+ * "Quindi non c'è niente di scaduto?", "Rossi ha qualcosa di scaduto?" Either is asked of all that there is, to pay or to
+ * collect. Of a customer it is what he owes.
  */
-export function nothingLateIn(
+export function anythingLateIn(
   { words, plain, companies }: Sentence,
   spoken: Spoken,
   isOfFirm: boolean,
 ): Query | undefined {
   const company = some(companies.map(({ id }) => id)) ?? spoken.company;
   const isOfCustomer = spoken.query?.only?.party || (!isOfFirm && /\b(?:ha|hanno|lui|lei|loro)\b/.test(plain));
-  if (!nothingLate.test(words.join(" ")) || isOfCustomer || (isOfFirm && !company)) return undefined;
+  if (!anythingLate.test(words.join(" ")) || isOfCustomer || (isOfFirm && !company)) return undefined;
   return {
     rows: ["sales", "purchases", "taxes"],
     state: "late",

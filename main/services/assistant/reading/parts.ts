@@ -2,7 +2,16 @@ import { todayUtc } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import { instalmentIn } from "../../taxes/instalments";
 import { spokenNumber } from "../claims";
-import { incomeTaxes, type Kind, type Query, type QueryFilter, type RowField, type RowKind, rowFields } from "../query";
+import {
+  incomeTaxes,
+  type Kind,
+  type Query,
+  type QueryFilter,
+  type RowField,
+  type RowKind,
+  rowFields,
+  times,
+} from "../query";
 import { shareOfFirst } from "./again";
 import { byItsTime, latePayment, ofOtherSide, settled } from "./due";
 import { notInData } from "./language";
@@ -71,6 +80,15 @@ function payersOf({ plain }: Sentence, { label }: Guess, kind?: Guess): Guess[] 
   return rhythm && isOfVat ? [{ label: `iva+${rhythm}e`, sureness: 1 }] : undefined;
 }
 
+const timesRanked: Record<string, Query["per"]> = { trimestre: "quarter", mese: "month", anno: "year" };
+
+/** "In che trimestre ha lavorato di più?" Which times are ranked is said by the words. */
+function groupedBy({ plain }: Sentence, guesses: Guess[]): Guess[] {
+  const [, said = ""] = /\b(?:che|quale?) (trimestre|mese|anno)\b/.exec(plain) ?? [];
+  const per = times.has(guesses[0]!.label as Query["per"]) && timesRanked[said];
+  return per ? [{ label: per, sureness: 1 }] : guesses;
+}
+
 /** What may be meant where these rows are: values that aren't there can't be. */
 export function choicesFor(
   guesses: Guesses,
@@ -115,7 +133,7 @@ export function choicesFor(
   return {
     what: [what],
     ask: among("ask").map((one) => (isOfMore && one.label === "whether" ? { ...one, label: "amount" } : one)),
-    per: among("per"),
+    per: groupedBy(sentence, among("per")),
     first: among("first").filter(({ label }) => !isOfOtherWay(label)),
     kind:
       payersOf(sentence, what, kind) ??

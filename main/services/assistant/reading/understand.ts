@@ -2,7 +2,7 @@ import { todayUtc } from "../../../../shared/dates";
 import { ever, otherSide, type Period, type Query } from "../query";
 import { asksForFigures, asksForPeople, strangersIn, unreadIn, untoldIn, waysIn, withThing } from "./accounted";
 import { askedAgain, isOfTrade, ofAll, ofAnybody, oneBefore, ownWords } from "./again";
-import { countingArrears, nothingLateIn } from "./arrears";
+import { anythingLateIn, countingArrears } from "./arrears";
 import { type Asked, type AskedQuery, type Exchange, offersOf } from "./asked";
 import { isMoving } from "./due";
 import { featuresOf, labelsBefore, rowsOf } from "./features";
@@ -17,7 +17,7 @@ import { rowsFor } from "./sides";
 import { nothing, type Spoken, spokenAfter } from "./spoken";
 import { sure, textBy, textsIn } from "./texts";
 import { asDoubted, figureDoubted, ofTrust } from "./trust";
-import { type ValuesIn, valuesIn } from "./values";
+import { amountsIn, type ValuesIn, valuesIn } from "./values";
 import { plainText, withoutGreeting } from "./words";
 
 // From a question to what it asks for.
@@ -146,7 +146,7 @@ function readWhole(said: string, spoken: Spoken, known: Known, language: Languag
   if (chosen) return { asked: chosen, text: spoken.text };
   const other =
     whyRefused(sentence, spoken) ??
-    nothingLateIn(sentence, spoken, isFirm(known)) ??
+    anythingLateIn(sentence, spoken, isFirm(known)) ??
     anotherSide(sentence, spoken, language.lexicon.things);
   if (other) return { asked: { is: "query", query: other }, text };
   const guesses = guessed(sentence, spoken, known, language);
@@ -233,6 +233,17 @@ function readingsOf(
   ];
 }
 
+/** "I 240 euro trattenuti a Rossi li ho versati?" An amount that is named chooses what has it. */
+function ofAmount(query: Query, sentence: Sentence, isThere: (query: Query) => boolean): Query {
+  const [amount, ...others] = amountsIn(sentence);
+  const isNamed = query.only?.document ?? query.atLeast ?? query.atMost;
+  const isOfOne = query.ask === "whether" && query.state === "paid" && !isNamed;
+  if (!isOfOne || !amount || others.length > 0) return query;
+  const bounds = { atLeast: { amount }, atMost: { amount } };
+  const ofAnyState: Query = { time: ever, ...query, ...bounds, state: undefined, ask: "amount" };
+  return isThere(ofAnyState) ? { ...query, ...bounds } : query;
+}
+
 /**
  * Of a month to come nobody means the last one, should there be nothing yet. "A chi scade l'IVA il 16?" - "e Rossi quando la
  * paga?" is asked of any day.
@@ -260,7 +271,8 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   const isRead = unreadIn(sentence, likeliest, language).unread.length === 0;
   const named = isRead ? untoldIn(sentence, likeliest, known, language) : [];
   const ofThing = withThing(likeliest, named, sentence, values, isThere);
-  const meant = countingArrears(ofAll(ofThing, sentence, spoken), sentence);
+  const ofSum = ofAmount(ofAll(ofThing, sentence, spoken), sentence, isThere);
+  const meant = countingArrears(ofSum, sentence);
   const untold = untoldIn(sentence, meant, known, language);
   // "Guadagno di più coi tablet o coi router?" What earns most of all is neither.
   const isOfOther = untold.length > 0 && meant.per === "account" && meant.first !== undefined;

@@ -182,7 +182,7 @@ const dates: Way = ({ query, rows: found }, read, context) => {
   const isPast = isToSend && day !== undefined && day < today;
   // "In che giorni?"
   const days = [...new Set(owed.flatMap(({ dueDate = "" }) => (dueDate >= today ? dueDate : [])))].sort();
-  const areFew = isDue && !isToSend && !isLate && days.length > 1 && days.length < 4;
+  const areFew = isDue && !isToSend && days.some((one) => one === day) && days.length > 1 && days.length < 4;
   const on = areFew ? listed(days.map(formatIsoDate)) : day && formatIsoDate(day);
   const said = on ? `${isLate ? "Scaduto il " : ""}${on}${isPast ? ", già passato" : ""}` : "Senza una data";
   return rows.length === 1

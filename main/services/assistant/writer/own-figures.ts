@@ -56,10 +56,10 @@ export const figures: Record<
   suffered: { rows: ["collections"], value: "withheld", ask: "amount" },
   contributions: { rows: ["taxes"], state: "open", only: { kind: ["inps"] }, ask: "amount" },
   nextContributions: { rows: ["taxes"], state: "open", only: { kind: ["inps"] }, ask: "when" },
-  // "Se pago l'IVA con 20 giorni di ritardo?" is asked of what isn't late yet.
+  // "Se pago l'IVA con 20 giorni di ritardo?" is asked of what isn't late yet, and of no other tax.
   lateTaxes: (_context, _text, _about, { taxes, late }) => ({
     ...{ rows: ["taxes"], value: "lateCost", ask: "amount" },
-    ...(late?.daysLate ? { state: "open", only: { kind: taxes?.kind } } : { state: "late" }),
+    ...{ state: late?.daysLate ? "open" : "late", only: { kind: taxes?.kind } },
   }),
   vatAdvance: { rows: ["taxes"], state: "open", only: { kind: ["iva"], matter: ["acconto"] }, ask: "when" },
   openTaxes: { rows: ["taxes"], state: "open", ask: "amount" },
