@@ -94,9 +94,9 @@ const lateContributions: Remark = ({ query, rows }) =>
   rows.some(({ kind }) => kind.includes("inps")) &&
   "Quanto costa il ritardo sui contributi INPS non lo calcolo: valgono altre regole, chiedi al commercialista.";
 
-/** Whoever asks what is to be paid hears of these, too, whatever time he says. */
-const withoutAmount: Remark = ({ apart, forgotten = [] }, context) =>
-  unknownText([...new Set([...apart, ...forgotten])], context);
+/** Whoever asks what is to be paid hears of these, too, whatever time he says; not who asks for the advance of November. */
+const withoutAmount: Remark = ({ query: { only }, apart, forgotten = [] }, context) =>
+  unknownText([...new Set([...apart, ...(only?.matter ? [] : forgotten)])], context);
 
 export function unknownText(apart: readonly Row[], context: AiContext): string | false {
   return newestOf(apart.filter(isForgotten), "versata, importo non noto", "versate, importo non noto", context);
