@@ -243,7 +243,7 @@ test.each<[question: string, day: string, companyId: string | undefined, query: 
     "Scadenze di novembre?",
     ...(["2026-10-20", "alfa"] as const),
     { ...open, ask: "when", ...during("2026-11-01", "2026-11-30", "due") },
-    /^16\/11\/2026\. .*\n- .*entro il 02\/11\/2026/,
+    /^16\/11\/2026 e 30\/11\/2026\. .*\n- .*entro il 02\/11\/2026/,
   ],
   // What customers had to pay then is no answer to it.
   [
