@@ -2329,8 +2329,13 @@ test.each([
 const unsold: Known = { ...owner, hasNothing: ({ only }) => only?.matter !== undefined };
 
 test.each([
-  [["quanto ha venduto Marco a luglio?"], ["marco"]],
-  [["quanto ha venduto Giulia a marzo?", "e Marco?"], ["marco"]],
+  [["quanto ha venduto Marco a luglio?"], ["Marco"]],
+  [["quanto ha venduto Giulia a marzo?", "e Marco?"], ["Marco"]],
+  [["quanto prosecco abbiamo venduto?"], ["prosecco"]],
+  [["quanto vino rosso abbiamo venduto?"], ["vino rosso"]],
+  [["quanto ho venduto a settembre?", "e di profumi da uomo?"], ["profumi da uomo"]],
+  [["quanto ho venduto a settembre?", "e con le perizie del tribunale?"], ["perizie del tribunale"]],
+  [["rendono di più le caldaie o i condizionatori?"], ["le caldaie o i condizionatori"]],
   [["quanto mi deve il fioraio?"], ["fioraio"]],
   [["quanto ho venduto alla regione?"], ["regione"]],
   [["quanto ho venduto ai privati?"], ["ai privati"]],

@@ -3,7 +3,7 @@ import { ownWords } from "./again";
 import type { Language } from "./language";
 import { ofAnother, withArticle } from "./names";
 import { type Known, type Sentence, sentenceOf, unknownWords } from "./sentence";
-import { thingsIn } from "./things";
+import { inFull, placesOf, thingsIn } from "./things";
 import { ofTrade, traded, type ValuesIn } from "./values";
 import { plainText } from "./words";
 
@@ -108,23 +108,48 @@ export function strangersIn(sentence: Sentence, { only = {}, rows = [] }: Partia
   return isOfNobody ? [...new Set([...strangers, ...called.filter((said) => people.includes(said))])] : [];
 }
 
+/** Whether what is asked for is what one sells. */
+export const isOfSales = ({ rows, state }: Query) =>
+  rows.every((kind) => kind === "sales" || kind === "collections" || kind === "result") && !state;
+
+/** Whether nothing was ever bought or sold that is called so. */
+function isNowhere({ rows, only }: Query, matter: readonly string[], { hasNothing }: Known): boolean {
+  const own = matter.map((name) => name.replace(/\b(?:d\w{0,4}|a|in|con|per|il|la|l|i|gli|le) /g, ""));
+  const about = { company: only?.company, matter: own };
+  return hasNothing?.({ rows, ask: "amount", only: about, time: ever }) === true;
+}
+
 /** "Guadagno di più la mattina o la sera?", but neither "a maggio o a giugno?" nor "da Rossi o da Bianchi?" */
 const either = /\b(?:guadagn|vend|incass|rend|fattur|prend|lavor)\w* di piu (?!.* ?\bx)(?:\w+ ){1,6}o(?: \w+){1,5}$/;
+/** "Le barche a vela rispetto a quelle a motore?" */
+const another = / rispetto a\w* (?!.*\bx)(?:\w+ ){0,3}\w+$/;
 
 /** What is held against each other, where the query has neither. */
-function eitherIn({ words, said }: Sentence, { only = {}, against }: Query): string | undefined {
+export function eitherIn(sentence: Sentence, query: Query): string | undefined {
+  const { words, said } = sentence;
+  const { only = {}, against } = query;
   const asked = words.join(" ").replace(/(?: \w{1,5})? x\w+$/, "");
-  const isTold = only.matter ?? only.party ?? only.kind ?? against;
+  if (!isOfSales(query) || only.matter) return undefined;
+  if (another.test(asked) && unknownWords(sentence).length > 0)
+    return /(?:^e |.*\b(?:con|co[il]|[aiu]t[oi](?: di)?) )?(.+ rispetto a.+?)(?=[?!.\s]*$)/i.exec(said)?.[1];
+  const isTold = only.party ?? only.kind ?? against;
   return !isTold && either.test(asked) ? /(?<=di pi[uù]'? ).+?(?=[?!.\s]*$)/i.exec(said)?.[0] : undefined;
 }
 
-/** "Il grafico nuovo quanto mi fa guadagnare?" */
-function earnerIn({ words }: Sentence, { only = {} }: Query): string | undefined {
-  const text = words.join(" ");
-  const earner = /^(?:(?:e|ma) )?(?:il|lo|la|l) (?!x)(\w+)(?: \w+)? quanto [mc]i (?:ha|fa) (?:fatto )?\w+re$/.exec(
-    text,
-  );
-  return only.matter || only.party ? undefined : earner?.[1];
+/** "Rendono di più le caldaie o i condizionatori?", but neither "la SRL o la ditta?" nor "Ornella o Ivo?" */
+export function asksWhichSells(sentence: Sentence): boolean {
+  const isGoods = unknownWords(sentence).some(({ isThing }) => isThing) && sentence.workers.length === 0;
+  return isGoods && either.test(sentence.words.join(" "));
+}
+
+/** "Il grafico nuovo quanto mi fa guadagnare?", "gli interventi in garanzia quanti sono stati?" */
+const subject =
+  /^(?:(?:e|ma) )?(?:(?:il|lo|la|l) (?!x)(\w+)(?: \w+)? quanto [mc]i (?:ha|fa) (?:fatto )?\w+re|(?:i|gli|le) (?!.*\bx\w+ quant)(\w+(?: \w+){0,3}) quant[ie] (?:ne|sono)\b.*)$/;
+
+function subjectIn({ words }: Sentence, { only = {} }: Query): string | undefined {
+  const [, earner, counted] = subject.exec(words.join(" ")) ?? [];
+  const isTold = only.matter ?? only.party ?? (counted && ofDocuments.test(counted));
+  return isTold ? undefined : (earner ?? counted);
 }
 
 /** "Al banco", "in negozio": where something was sold no row says, unless it is told by its receipts. */
@@ -136,6 +161,10 @@ function placesIn({ said }: Sentence, { rows, only }: Query): string[] {
   return isSold && !only?.kind?.includes("receipt") ? (said.match(place) ?? []) : [];
 }
 
+/** "A domicilio" is told with "consegne a domicilio". */
+export const withoutParts = (said: readonly string[]) =>
+  [...new Set(said)].filter((one) => !said.some((other) => other !== one && other.includes(one)));
+
 /** In a long story much is named that nothing is asked about. */
 const story = 14;
 
@@ -146,21 +175,25 @@ const story = 14;
 export function untoldIn(sentence: Sentence, query: Query, known: Known, language: Language): string[] {
   const { things } = language.lexicon;
   const { words, plain, capitals, sold, bought } = sentence;
-  if (!query.rows.some((kind) => ofTrade.has(kind)) || words.length > story) return [];
-  const held = eitherIn(sentence, query) ?? earnerIn(sentence, query);
-  if (held) return [held];
+  if (!query.rows.some((kind) => ofTrade.has(kind))) return [];
+  const held = eitherIn(sentence, query) ?? subjectIn(sentence, query);
+  if (held || words.length > story) return held ? [held] : [];
   const used = usedIn(query);
   const isHeld = (said: string) => said.split(" ").some((word) => used.includes(word) || ofDocuments.test(word));
   // "Il bar guadagna?" is asked of one's own.
-  const isOfOwn = (said: string) =>
-    query.rows.includes("result") && !sold.has(said) && !bought.has(said) && !ofAnother.test(plain);
+  const isOfOwn = (said: string, before: string) =>
+    query.rows.includes("result") &&
+    !(sold.has(said) || bought.has(said) || ofAnother.test(plain) || /\bco(?:n|i|l)\b/.test(before));
   const twoBefore = (place: number) => words.slice(Math.max(place - 2, 0), place).join(" ");
+  // "Vino rosso" is more than wine.
+  const isMore = (said: string, whole: string) =>
+    isOfSales(query) && said !== whole && isNowhere(query, [whole], known);
   const named = thingsIn(sentence, things).flatMap(([said = ""]) => {
-    const place = words.indexOf(said.split(" ")[0]!);
+    const place = placesOf(said, sentence)[0] ?? -1;
     const before = twoBefore(place);
-    return isHeld(said) || isOfOwn(said) || aside.test(before) || wanting.test(words.slice(place + 1).join(" "))
-      ? []
-      : said;
+    const whole = inFull(said, sentence);
+    const isTold = isHeld(said) ? !isMore(said, whole) : isOfOwn(said, before);
+    return isTold || aside.test(before) || wanting.test(words.slice(place + 1).join(" ")) ? [] : whole;
   });
   const people = unknownWords(sentence).flatMap(({ word, place, isThing }) => {
     const isSomebody = capitals.has(word) || (whom.test(twoBefore(place)) && !infinitive.test(word));
@@ -170,8 +203,17 @@ export function untoldIn(sentence: Sentence, query: Query, known: Known, languag
   const isCounted = counted && used.includes(thing);
   const places = placesIn(sentence, query);
   const others = [...named, ...people, ...(isCounted ? [counted] : [])];
-  const untold = [...new Set([...places, ...others.filter((word) => !places.join(" ").includes(word))])];
+  const untold = withoutParts([...places, ...others]);
   return untold.filter((word) => !isOnlyMentioned(word, untold, sentence, known, language));
+}
+
+/** "Quanto ho fatto coi biglietti da visita?" Where nothing sold is called so they may be part of all that was sold. */
+export function withoutUnsold(query: Query, sentence: Sentence, known: Known, language: Language): Query {
+  const { matter, things: _, ...only } = query.only ?? {};
+  const isSum = isOfSales(query) && (query.ask === "amount" || query.ask === "number");
+  const all = { ...query, only };
+  const isNone = matter && isSum && isNowhere(query, matter, known);
+  return isNone && untoldIn(sentence, all, known, language).length > 0 ? all : query;
 }
 
 /**

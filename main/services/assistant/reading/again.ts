@@ -1,11 +1,11 @@
 import { monthsApart } from "../../../../shared/dates";
-import { type Query, type QueryFilter, times } from "../query";
+import { ever, type Query, type QueryFilter, times } from "../query";
 import { withoutArrears } from "./arrears";
 import { isMark, isTime } from "./names";
 import { monthsOf, moved } from "./periods";
 import { type Sentence, unknownWords } from "./sentence";
 import { type Spoken, together } from "./spoken";
-import { thingsIn } from "./things";
+import { inFull, thingsIn } from "./things";
 import { ofTrade, periodsOf, traded } from "./values";
 
 // "E nel 2025?", "e Bianchi?", "e insieme?" What was asked before is asked again, of something else.
@@ -58,6 +58,28 @@ export function asksAgain(sentence: Sentence, spoken: Spoken, things: readonly s
   if (others.length === 0) return isOfArrears(sentence) || sentence.words.some((word) => isTime(word) || isMark(word));
   const [thing, ...more] = thingsIn(sentence, things);
   return query.only?.matter !== undefined && more.length === 0 && thing?.[0] === others.join(" ");
+}
+
+/** "Quanto ha speso di benzina?" - "e di programmi per il PC?", "e con le cene?" Nothing is said but another thing. */
+export function asksOfOther(sentence: Sentence, { query, section }: Spoken, things: readonly string[][]): boolean {
+  const rest = /^(?:e|ma) (?:di|con|co[il])(?: (?:il|lo|la|l|i|gli|le))? (.+)$/.exec(sentence.words.join(" "))?.[1];
+  const [[thing] = []] = thingsIn(sentence, things);
+  return !section && query !== undefined && isOfTrade(query) && !!thing && inFull(thing, sentence) === rest;
+}
+
+/** The question before, asked of another thing: of what it is called where there is any. */
+export function ofOtherThing(
+  found: Query,
+  said: string[] | undefined,
+  { query }: Spoken,
+  isThere: (query: Query) => boolean,
+): Query {
+  const { company } = query!.only ?? {};
+  const asked = (matter?: string[]): Query => ({
+    ...query!,
+    only: company || matter ? { ...(company && { company }), ...(matter && { matter }) } : undefined,
+  });
+  return asked(said && isThere({ ...asked(said), time: ever }) ? said : found.only?.matter);
 }
 
 const reckoning = /^(?:mi|fa\w*|conto|quanto)$/;

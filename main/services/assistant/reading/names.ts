@@ -165,6 +165,8 @@ function findNames<Item extends Named>(
   const isBought = (word: string) =>
     lexicon.things.some((names) => names.includes(word) && !lexicon.trades.includes(names));
   const meantBy = (word: string, before = "", after = ""): Item[] => {
+    // "Quanti gatti ha visitato?" Nobody counts names.
+    if (/^quant[ie]$/.test(before) && !capitals.has(word)) return [];
     const exact = called(word);
     // "IVA trattoria", "macellaio quanto": in a few words nobody says his article, and "Fabbri" has none.
     const isBare = !ofAnybody.test(before) && !withArticle.test(before);

@@ -139,6 +139,9 @@ const namedBySum =
 
 const ofTax = /\b(?:iva|ritenut\w+|tass[ae]|f24)\b/;
 
+/** "Quanto prosecco abbiamo venduto?" */
+const isCounted = /^quanto \w+(?: \w+){0,2} (?:ho|abbiamo|ha|hanno)\b/;
+
 const beforeThing = /^(?:d|di|del|dello|della|dell|dei|degli|delle|dalle|in|per|quant[aie]|co(?:l|i|gli|lle|lla))$/;
 
 /** "Passiamo a Zanella", "devo preoccuparmi": a verb that no list knows isn't what is asked for. */
@@ -169,6 +172,7 @@ export function unknownWords({
     // "Viti e colla"
     const isThing =
       beforeThing.test(before) ||
+      isCounted.test(words.slice(place - 1).join(" ")) ||
       bought.has(word) ||
       workers.includes(word) ||
       // "La poltrona restaurata"

@@ -1,4 +1,5 @@
-import { asksAgain, asksTextAgain, isOfTrade } from "./again";
+import { asksWhichSells } from "./accounted";
+import { asksAgain, asksOfOther, asksTextAgain, isOfTrade } from "./again";
 import { hasNotPaid } from "./due";
 import type { Guess, Guesses } from "./net";
 import type { Sentence } from "./sentence";
@@ -84,8 +85,11 @@ export function rowsFor({ rows }: Guesses, sentence: Sentence, spoken: Spoken, t
   const marked = sentence.words.join(" ");
   const [, said] = sides.find(([words]) => words.test(sentence.plain) || words.test(marked)) ?? [];
   // "Quanto ha preso per i loghi" - "e quanto per i volantini?"
-  const isOfSame = ofSame.test(marked) && !spoken.section && spoken.query && isOfTrade(spoken.query);
-  const side = said ?? (isOfSame ? new RegExp(`^${spoken.query!.rows.join("\\+")}/`) : undefined);
+  // "Quanto ha speso di benzina?" - "e di programmi per il PC?"
+  const isOfOther = rows[0]?.label === "text" && asksOfOther(sentence, spoken, things);
+  const isOfSame = isOfOther || (ofSame.test(marked) && !spoken.section && spoken.query && isOfTrade(spoken.query));
+  const ofWhich = asksWhichSells(sentence) ? /^(?:sales|collections)\/-\/-$/ : undefined;
+  const side = said ?? (isOfSame ? new RegExp(`^${spoken.query!.rows.join("\\+")}/`) : ofWhich);
   // "Quanto mi deve Rossi?" - "e di Bianchi?", "quanto ho speso di luce?" - "e gas?" No text is asked for.
   const isQuery = asksAgain(sentence, spoken, things);
   const isText = asksTextAgain(sentence, spoken);

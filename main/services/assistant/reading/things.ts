@@ -1,7 +1,8 @@
 import { ascending } from "../../../../shared/lists";
 import type { Said } from "./lexicon";
-import { isMark } from "./names";
+import { article, isMark, isStandIn } from "./names";
 import { type Sentence, unknownWords } from "./sentence";
+import { plainText } from "./words";
 
 // What a question is about that is bought, sold or paid for: "luce e gas", "il noleggio della macchina".
 
@@ -48,6 +49,46 @@ export function thingsIn(sentence: Sentence, things: readonly string[][]): strin
     }
   }
   return found.map(({ names }) => names);
+}
+
+/** Where the words of a thing stand: "giochi in legno" is wood first, and begins with the toys. */
+export function placesOf(thing: string, { words }: Sentence): number[] {
+  const places = thing.split(" ").map((word) => words.indexOf(word));
+  return places.filter((place) => place >= 0).toSorted((one, other) => one - other);
+}
+
+const isOf = /^(?:d|di|del|dello|della|dell|dei|degli|delle|da|a|in|con|per)$/;
+
+/** "Profumi da uomo", "l'affitto del locale", "quanto vino rosso ho venduto?": a thing with all that is said of it. */
+export function inFull(thing: string, sentence: Sentence): string {
+  const { words, phrases } = sentence;
+  const places = placesOf(thing, sentence);
+  const from = places[0] ?? words.length;
+  const counted = /^quant\w ((?:\w+ ){1,4}?)(?:ne|ci|mi|ho|abbiamo|ha|hanno)\b/.exec(words.slice(from - 1).join(" "));
+  if (counted) return counted[1]!.trim();
+  const isOpen = (place: number) =>
+    place < words.length && !isStandIn(words[place]!) && !phrases.some((one) => place >= one.from && place < one.to);
+  let to = (places.at(-1) ?? from) + 1;
+  for (let next = to; next < words.length; next = to) {
+    while (isOf.test(words[next]!) || (next > to && article.test(words[next] ?? ""))) next++;
+    // "Del locale" belongs to it, whatever else it means.
+    const isWhose = /^de/.test(words[to]!) && next < words.length && !isStandIn(words[next]!);
+    if (!isOpen(next) && !isWhose) break;
+    to = next + 1;
+  }
+  return words.slice(from, to).join(" ") || thing;
+}
+
+/** As the user has written it, with his accents and slips. */
+export function asWritten(phrase: string, { said, plain }: Sentence): string {
+  const all = [...said.matchAll(/[\p{L}\d]+/gu)].map(({ 0: word, index }) => ({ word: plainText(word), index }));
+  const own = plainText(phrase).match(/[\p{L}\d]+/gu) ?? [];
+  const known = plain.split(/\W+/);
+  const isSlip = (word: string) => word[0] === own[0]?.[0] && !known.includes(word);
+  const exact = all.findIndex(({ word }) => word === own[0]);
+  const from = exact < 0 ? all.findIndex(({ word }) => isSlip(word)) : exact;
+  const last = all[from + own.length - 1];
+  return from < 0 || !last ? phrase : said.slice(all[from]!.index, last.index + last.word.length);
 }
 
 /** "Senza contare l'affitto", "tolti luce e gas", "oltre alla luce": what stands before whatever is left out. */

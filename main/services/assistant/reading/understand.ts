@@ -1,7 +1,19 @@
 import { todayUtc } from "../../../../shared/dates";
 import { ever, otherSide, type Period, type Query } from "../query";
-import { asksForFigures, asksForPeople, strangersIn, unreadIn, untoldIn, waysIn, withThing } from "./accounted";
-import { askedAgain, isOfTrade, ofAll, ofAnybody, oneBefore, ownWords } from "./again";
+import {
+  asksForFigures,
+  asksForPeople,
+  eitherIn,
+  isOfSales,
+  strangersIn,
+  unreadIn,
+  untoldIn,
+  waysIn,
+  withoutParts,
+  withoutUnsold,
+  withThing,
+} from "./accounted";
+import { askedAgain, asksOfOther, isOfTrade, ofAll, ofAnybody, ofOtherThing, oneBefore, ownWords } from "./again";
 import { anythingLateIn, countingArrears } from "./arrears";
 import { type Asked, type AskedQuery, type Exchange, offersOf } from "./asked";
 import { isMoving } from "./due";
@@ -16,6 +28,7 @@ import { isFirm, type Known, type Sentence, sentenceOf } from "./sentence";
 import { rowsFor } from "./sides";
 import { nothing, type Spoken, spokenAfter } from "./spoken";
 import { sure, textBy, textsIn } from "./texts";
+import { asWritten } from "./things";
 import { asDoubted, figureDoubted, ofTrust } from "./trust";
 import { amountsIn, type ValuesIn, valuesIn } from "./values";
 import { plainText, withoutGreeting } from "./words";
@@ -102,7 +115,9 @@ function readAll(question: string, spoken: Spoken, known: Known, language: Langu
   const others = untold.filter((said) => !ways.some((way) => way.includes(said)));
   // "La pubblicità online" is a thing.
   const own = query.only?.matter ? ways.filter((way) => !isOnline.test(way)) : ways;
-  return own.length > 0 ? { ...whole, asked: { is: "query", query, untold: [...own, ...others] } } : whole;
+  return own.length > 0
+    ? { ...whole, asked: { is: "query", query, untold: withoutParts([...own, ...others]) } }
+    : whole;
 }
 
 /** "Onda ha una fattura doppia?" - "quindi l'IVA di ottobre è sbagliata?" is asked of that client's. */
@@ -267,7 +282,10 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   // Of a supplier it isn't asked what was asked of a customer, but of each client of a firm the same.
   const isOfClient = sentence.companies.length > 0;
   const again = asAgain && (sentence.past || isOfClient || isThere(asAgain)) ? asAgain : undefined;
-  const likeliest = again ?? found;
+  const isOfOther =
+    String(found.rows) === String(spoken.query?.rows) && asksOfOther(sentence, spoken, language.lexicon.things);
+  const other = isOfOther ? ofOtherThing(found, values.matter.said, spoken, isThere) : undefined;
+  const likeliest = withoutUnsold(again ?? other ?? found, sentence, known, language);
   const isRead = unreadIn(sentence, likeliest, language).unread.length === 0;
   const named = isRead ? untoldIn(sentence, likeliest, known, language) : [];
   const ofThing = withThing(likeliest, named, sentence, values, isThere);
@@ -275,19 +293,23 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   const meant = countingArrears(ofSum, sentence);
   const untold = untoldIn(sentence, meant, known, language);
   // "Guadagno di più coi tablet o coi router?" What earns most of all is neither.
-  const isOfOther = untold.length > 0 && meant.per === "account" && meant.first !== undefined;
-  const query = isOfOther ? { ...meant, per: undefined, first: undefined } : meant;
+  const isOfNeither = untold.length > 0 && meant.per === "account" && meant.first !== undefined;
+  const isOfTwo = eitherIn(sentence, meant) !== undefined;
+  // "Barche a vela rispetto a quelle a motore" are held against no year, and Circolo Vela isn't named.
+  const isNamed = sentence.capitals.size > 0;
+  const ofTwo = isOfTwo && { against: undefined, ...(!isNamed && { only: { ...meant.only, party: undefined } }) };
+  const query = isOfNeither || isOfTwo ? { ...meant, ...ofTwo, per: undefined, first: undefined } : meant;
   const { unread: unknown, before } = unreadIn(sentence, query, language);
   // "Quante salsicce abbiamo venduto?" What one sells needs no list to know it.
-  const isSold = query.rows.every((kind) => ["sales", "collections", "result"].includes(kind)) && !query.state;
-  const isThing = (word: string) => isSold && untold.some((said) => said.split(" ").includes(word));
+  const isThing = (word: string) =>
+    isOfSales(query) && untold.some((said) => plainText(said).split(/\W+/).includes(word));
   const strangers = isFirm(known) ? strangersIn(sentence, query) : [];
   const unread = [...new Set([...unknown.filter((word) => !isThing(word)), ...strangers])];
   if (unread.length > 0 || (!again && what.sureness < sureOfRows))
     return { is: "unsure", understood: query, words: unread };
   const [text] = next.label === "text" ? textsIn(guesses, spoken) : [];
   // An overview has whatever else may be meant.
-  const isSure = again || query.ask === "overview" || surenessOfAll({ ...guesses, rows: ofRows }, what) > sure;
+  const isSure = again || other || query.ask === "overview" || surenessOfAll({ ...guesses, rows: ofRows }, what) > sure;
   const doubt = (): Asked[] => {
     if (text && next.sureness * text.sureness > possible * what.sureness)
       return [{ is: "section", section: text.label }];
@@ -299,7 +321,11 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
     query,
     ...(text && next.sureness > possible / 2 && text.label !== notInData && { text: text.label }),
     // That not all was understood is told already.
-    ...(untold.length > 0 ? { untold } : before.length > 0 ? { unread: before } : !isSure && { doubt }),
+    ...(untold.length > 0
+      ? { untold: untold.map((one) => asWritten(one, sentence)) }
+      : before.length > 0
+        ? { unread: before }
+        : !isSure && { doubt }),
   };
 }
 
