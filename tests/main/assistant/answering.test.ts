@@ -334,6 +334,10 @@ test("a month of which the papers never came isn't one without sales", () => {
   const context = contextOfGaps("alfa");
   expect(missingFor(asked("2026-02"), context)).toMatch(/^Nessun documento di Alfa S\.r\.l\. di febbraio 2026: /);
   expect(missingFor(asked("2026-03"), context)).toBeUndefined();
+  // That nobody owes anything is only known of what has come.
+  const owed: Query = { rows: ["sales"], state: "open", ask: "whether" };
+  expect(missingFor({ ...owed, only: { party: ["nobody"] } }, context)).toMatch(/^Nessun documento /);
+  expect(missingFor(owed, context)).toBeUndefined();
 });
 
 test.each<[question: string, query: Partial<Query>, told: RegExp]>([

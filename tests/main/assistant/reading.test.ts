@@ -1355,6 +1355,10 @@ test.each<[string[], Query]>([
   ],
   [["quanta iva deve Montebello?", "chi gli deve soldi?"], { ...owed, only: { company: ["farm"] }, per: "party" }],
   [
+    ["il canile deve soldi a Montebello?", "e gli altri?"],
+    { ...owed, only: { company: ["farm"], without: ["kennel"] } },
+  ],
+  [
     ["quanta iva deve Montebello?", "e gli altri?"],
     { ...vat, state: "open", per: "company", only: { kind: ["iva"], without: ["farm"] } },
   ],

@@ -171,6 +171,31 @@ test.each<[asked: string, query: Partial<Query>, told: string | RegExp]>([
     /^Rossi: 31 giorni di ritardo.*\nIncassi.*:\n- Rossi: .*$/,
   ],
   [
+    "Il cliente che ha comprato di meno? With an invoice that was refused it is another one.",
+    { per: "party", first: { which: "least", of: "amount" }, time: during("2026-01-01", "2026-12-31") },
+    /^Verdi: 300,00 € .*\nNon contano ancora: .*Fattura 12\//,
+  ],
+  [
+    "Rossi mi deve qualcosa?",
+    { state: "open", ask: "whether", only: { party: ["Rossi"] } },
+    /^Tutto pagato\. .*\nNon conta ancora: Fattura 12\//s,
+  ],
+  [
+    "Perché la fattura di aprile a Rossi non va?",
+    { ask: "why", amounts: [], only: { party: ["Rossi"] }, time: during("2026-04-01", "2026-04-30") },
+    /^Il motivo non è registrato qui: .*\n- Fattura 12\/.*scartata/,
+  ],
+  [
+    "Fatture scadute questo mese?",
+    { state: "late", ask: "whether", time: { periods: [{ from: "2026-09-01", to: "2026-09-30" }], by: "due" } },
+    /\nGià scaduti da prima: 976,00 € /,
+  ],
+  [
+    "Bianchi è in ritardo? What is to be given back to him is taken off.",
+    { state: "late", ask: "whether", only: { party: ["Bianchi"] } },
+    /^Ci sono ritardi\. .*: restano 976,00 €/,
+  ],
+  [
     "Le fatture pagate in ritardo?",
     { state: "delayed" },
     /^1 incassata in ritardo, 1 ancora aperta\. .*\n- Fattura 1\/.*\n- Fattura 2\//,

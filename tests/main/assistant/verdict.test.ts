@@ -392,6 +392,35 @@ test("who owes since July isn't punctual, and an instalment is held against its 
   expect(isLate({ document: ["4"] })).toMatch(/^Pagata, ma in ritardo\. Fattura 4/);
 });
 
+test("who was late once isn't the most punctual, and an invoice is told by its own payment", () => {
+  const firm = firmOn("2026-10-15");
+  const sold = (id: string, customerId: string, issueDate: string, dueDate: string) =>
+    invoice({
+      ...{ id, number: id, customerId, issueDate, dueDate, state: "consegnata", sdiState: "consegnata" },
+      ...{ totale: 1220, amountDue: 1220, accountingMovementId: firm.movements[0]!.id },
+    });
+  const invoices = [
+    sold("1", "Neri", "2026-05-01", "2026-05-31"),
+    sold("2", "Neri", "2026-06-01", "2026-07-01"),
+    sold("3", "Gialli", "2026-06-01", "2026-07-01"),
+  ];
+  const archive = keeping({ ...firm, cashLedgerDocuments: [], invoices });
+  for (const [invoiceId, date] of [
+    ["1", "2026-06-10"],
+    ["2", "2026-06-02"],
+    ["3", "2026-06-30"],
+  ] as const)
+    archive.change(settleInvoice, { invoiceId, date, amount: 1220, accountCode: "100.001" }, partner);
+  const context = contextOf(archive.data, "partner", "alfa");
+  const best: Query = { rows: ["collections"], value: "days", per: "party", ask: "amount" };
+  expect(answerQuery({ ...best, first: { which: "least", of: "days" } }, context).text).toMatch(
+    /^Gialli: .*\nNon sempre in tempo:\n- Neri: 10 giorni di ritardo/s,
+  );
+  const june: Query["time"] = { periods: [{ from: "2026-06-01", to: "2026-06-30" }], by: "own" };
+  const inTime: Query = { rows: ["sales"], state: "inTime", ask: "whether", only: { party: ["Neri"] }, time: june };
+  expect(answerQuery(inTime, context).text).toMatch(/^Sì\. Fattura 2\//);
+});
+
 test("whose books began last year, and have nothing of this one, is held against himself", () => {
   const firm = firmOn("2027-02-12");
   const year = (time: number) => ({ from: `${time}-01-01`, to: `${time}-12-31` });

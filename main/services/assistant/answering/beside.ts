@@ -6,7 +6,7 @@ import type { AiContext } from "../context";
 import { type Found, type Group, isNothing, type RowsOf } from "../executor/found";
 import { isWithin, matchingRows, speaksOf } from "../executor/matching";
 import { run } from "../executor/run";
-import { isLate, lateCostOf } from "../executor/worth";
+import { daysOf, isLate, lateCostOf } from "../executor/worth";
 import { billedFor, ever, incomeTaxes, isEver, otherSide, type Period, type Query, type Row } from "../query";
 import { doublesAmong, titleOfFirst } from "../rows/flaws";
 import { formatIsoDate } from "../text";
@@ -18,7 +18,7 @@ import { unknownText } from "../writer/remarks";
 import { listOf, rowLine } from "../writer/rows";
 import { isOpen } from "../writer/states";
 import { tell } from "../writer/tell";
-import type { Told } from "../writer/told";
+import { namedIn, type Told } from "../writer/told";
 import { withoutDoubles } from "./doubted";
 import { ofIncome } from "./elsewhere";
 
@@ -46,17 +46,27 @@ export function withDebtorsNow(told: Told, { query, groups }: Found, rowsOf: Row
   const billed = billedFor[kind!];
   const isOfHabit = value === "days" && per === "party" && first !== undefined && others.length === 0;
   if (!isOfHabit || !billed) return told;
-  const late: Query = { rows: [billed], state: "late", only, ask: "amount", per, first: { which: "most", of: "days" } };
-  const debtors = lateGroups({ ...late, time: ever }, rowsOf).filter(({ amount }) => amount > 0);
+  const late: Query = { rows: [billed], state: "late", ask: "amount", per, first: { which: "most", of: "days" } };
+  // They aren't among those who pay in time.
+  const whose = first.which === "least" ? { ...only, without: undefined } : only;
+  const debtors = lateGroups({ ...late, only: whose, time: ever }, rowsOf).filter(({ amount }) => amount > 0);
   if (debtors.length === 0) return told;
   const names = debtors.slice(0, 3).map(({ rows: own, days, amount }) => {
     return `${own[0]!.partyName} da ${counted(days, "giorno", "giorni")} (${formatEuro(amount)})`;
   });
-  const now = `Adesso in ritardo: ${listed(names)}.`;
   const [answer, ...lines] = told.text.split("\n");
-  // Who has always paid in time isn't the worst one, while somebody owes.
-  const isOfNobody = first.which === "most" && !groups.some(({ days }) => days > 0);
-  return { ...told, text: [isOfNobody ? `${now} Finora: ${answer}` : `${answer} ${now}`, ...lines].join("\n") };
+  const isAmong = groups.some(({ key }) => debtors.some((debtor) => debtor.key === key));
+  if (first.which === "least" && !isAmong)
+    return { ...told, text: `${told.text}\nCon qualcosa di scaduto: ${listed(names)}.` };
+  const now = `Adesso in ritardo: ${listed(names)}.`;
+  // Who mostly pays in time isn't the worst one, while somebody owes for longer than he ever did.
+  const [worst] = groups;
+  const wasLate = worst?.rows.filter((row) => daysOf(row) > 0) ?? [];
+  const isUsual = !worst || wasLate.length * 2 < worst.rows.length;
+  const isFirst = first.which === "most" && isUsual && debtors[0]!.days > (worst?.days ?? 0);
+  if (!isFirst) return { ...told, text: [`${answer} ${now}`, ...lines].join("\n") };
+  const named = namedIn(debtors.flatMap(({ rows: own }) => own));
+  return { ...told, text: [`${now} Finora: ${answer}`, ...lines].join("\n"), named };
 }
 
 /** "I clienti sono tutti in regola?" Beside those who are stands who isn't. */

@@ -3,8 +3,8 @@ import { groupBy } from "../../../../shared/lists";
 import type { AiContext } from "../context";
 import { isForgotten, isNothing, type RowsOf } from "../executor/found";
 import { run } from "../executor/run";
-import { isLate } from "../executor/worth";
-import { ever, type Period, type Query, type Row, type RowKind, times } from "../query";
+import { asksForRest, isLate } from "../executor/worth";
+import { ever, movedFor, type Period, type Query, type Row, type RowKind, times } from "../query";
 import { companyName, listed, whatWasRead } from "../writer/labels";
 import { listOf, rowLine } from "../writer/rows";
 import { tell } from "../writer/tell";
@@ -81,12 +81,17 @@ function missingIn({ rows, time, only }: Query, rowsOf: RowsOf, context: AiConte
 
 /** "Ruota è a posto?" Said before the answer: of whom nothing has come since when. */
 export function missingBefore(query: Query, rowsOf: RowsOf, context: AiContext): string | undefined {
-  const { rows, state } = query;
+  const { rows, state, only } = query;
   // "Chi non manda più i documenti?" That none was asked for isn't that none is missing.
   const areAsked = rows.includes("requests");
-  // What was collected late or refused is known all the same, and who owes money owes it.
+  // What was collected late or refused is known all the same, and who owes money owes it; that nobody does isn't.
+  const isOfStanding = asksForRest(query) || (state === "paid" && query.ask === "whether");
+  const isOfClient = context.companyCount === 1 || isOfAll(query);
+  const isOfRest = isOfStanding && rows.every((kind) => movedFor[kind]) && !only?.document && !query.against;
+  const isNothingLeft =
+    isOfClient && isOfRest && !run(query, rowsOf).rows.some(({ states }) => states.includes("open"));
   const isOfKnown = state && state !== "paid" && state !== "inTime" && rows[0] !== "taxes" && !areAsked;
-  if (!isOfAll(query) || isOfKnown || query.amounts?.length) return undefined;
+  if (!isNothingLeft && (!isOfAll(query) || isOfKnown || query.amounts?.length)) return undefined;
   const missing = missingIn(query, rowsOf, context);
   const [first] = missing;
   if (!first) return undefined;

@@ -125,7 +125,11 @@ export function arrearsOf(matching: Row[], query: Query): Row[] {
   const { time, state, ask, first } = query;
   const isOfNext = !time && (ask === "when" || first?.which === "next");
   const starts = isOfNext ? todayUtc() : time?.periods.map(({ from }) => from).sort()[0];
-  if (state !== "open" || (time && time.by !== "due") || !starts || isNotYetDue(query)) return [];
+  // "Chi è in ritardo oggi?" is asked of all who are: nothing is late that falls due today.
+  const today = todayUtc();
+  const isOfToday = !time || time.periods.every(({ from, to }) => from === today && to === today);
+  const isOfRest = state === "open" || (state === "late" && !isOfToday);
+  if (!isOfRest || (time && time.by !== "due") || !starts || isNotYetDue(query)) return [];
   return lateAmong(
     matching.filter(({ isApart, left = 0, dueDate = "" }) => !isApart && (left < 0 || dueDate < starts)),
   );

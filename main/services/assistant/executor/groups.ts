@@ -12,7 +12,7 @@ import { type Kind, type Query, type Row, times } from "../query";
 import { isOfAmount, isOfDays } from "./bounds";
 import type { Group } from "./found";
 import { madeOf, speaksOf, withheldFrom } from "./matching";
-import { asksForDocuments, asksForRest, countOf, daysOf, sumOf, withoutNotes } from "./worth";
+import { asksForDocuments, asksForRest, countOf, daysOf, graceDays, sumOf, withoutNotes } from "./worth";
 
 // Rows by whom, by what and by when.
 
@@ -149,6 +149,8 @@ export function groupsOf(rows: Row[], query: Query): Group[] {
     if (isOfHabit) return group.amount / group.rows.length;
     return asksForDocuments(query) ? count(group) : first?.of === "days" ? group.days : group.amount;
   };
+  // Whoever was late once isn't the most punctual, however soon he pays on average.
+  const wasLate = (group: Group) => (isOfHabit && !isPunctual(group) ? 1 : 0);
   const fewest = (group: Group) => (isOfHabit ? -count(group) : count(group));
   // "Chi non ha pagato?" is first of all who is late.
   const late = ({ rows: own }: Group) =>
@@ -160,7 +162,7 @@ export function groupsOf(rows: Row[], query: Query): Group[] {
   // Wages are booked at the end of a month: until then it looks better than those that are over.
   const isRunningProfit = (group: Group) => (isOfTime && query.rows.includes("result") && isRunning(group) ? 1 : 0);
   return first?.which === "least"
-    ? measured.toSorted(ascending(measure, fewest, ({ amount }) => amount))
+    ? measured.toSorted(ascending(wasLate, measure, fewest, ({ amount }) => amount))
     : measured.toSorted(
         ascending(
           isRunningProfit,
@@ -170,6 +172,9 @@ export function groupsOf(rows: Row[], query: Query): Group[] {
         ),
       );
 }
+
+/** Of payments: never late. */
+export const isPunctual = ({ days }: Group) => days <= graceDays;
 
 /** After so many days without anything somebody doesn't come any more. */
 export const longAway = 183;

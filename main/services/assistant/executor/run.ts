@@ -300,7 +300,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
       query,
     ),
     forgotten: arrearsOf(
-      matching.filter((row) => isForgotten(row) && !told.has(row)),
+      matching.filter((row) => query.state === "open" && isForgotten(row) && !told.has(row)),
       query,
     ),
     before: query.against && "time" in query.against ? earlier(query, query.against.time, rowsOf) : undefined,

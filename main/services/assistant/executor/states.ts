@@ -62,8 +62,11 @@ function judged(all: Row[], state: RowState): Judged {
   const rows = isForAll(state) && followed.length > 0 ? followed : all;
   // What nobody has asked for or begun isn't done.
   if (rows.length === 0) return { holds: state === "done" ? false : undefined, decisive: [] };
+  // What is to be given back to whoever is late is taken off, as it is from the sum.
+  const late = new Set(state === "late" ? lateAmong(rows) : []);
   // Of whom nothing was owed, he has paid it.
-  const isSuch = (row: Row) => isInState(row, state) || (state === "paid" && row.states.includes("done"));
+  const isSuch = (row: Row) =>
+    isInState(row, state) || late.has(row) || (state === "paid" && row.states.includes("done"));
   const such = rows.filter(isSuch);
   const others = rows.filter((row) => !isSuch(row));
   // Whoever asks what came in hears of that, and of what is missing.

@@ -37,6 +37,9 @@ export function daysOf({ dueDate, paidDate, left = 0, payments = [] }: Row): num
   return dueDate && left >= 0 ? daysBetween(dueDate, paidDate ?? todayUtc()) : 0;
 }
 
+/** A transfer takes a day or two: whoever was never later than that pays in time. */
+export const graceDays = 3;
+
 export function asksForRest({ state }: Pick<Query, "state">): boolean {
   return state === "open" || state === "late" || state === "inPart";
 }

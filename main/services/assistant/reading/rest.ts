@@ -81,8 +81,9 @@ export function besides(
   const ofTaxes =
     plain.replace("contributi", "inps").match(/\b(?:iva|inps|inail|irpef|ires|irap|ritenut[ae])\b/g) ?? [];
   const things = [...ofTaxes.map((one) => [one]), ...thingsIn(sentence, language.lexicon.things)];
-  // "La palestra ha pagato la luce?" - "e gli altri fornitori?" are hers.
-  const company = /\baltri fornitori\b/.test(plainText(question)) ? last?.only?.company : undefined;
+  // "La palestra ha pagato la luce?" - "e gli altri fornitori?", "Rossi deve soldi alla palestra?" - "e gli altri?" are hers.
+  const areHers = last?.only?.party !== undefined || /\baltri fornitori\b/.test(plainText(question));
+  const company = areHers ? last?.only?.company : undefined;
   const whose = isFirm(known) && !company ? "company" : "party";
   const whom = [...[...parties.flat(), ...companies].map(({ id }) => id), ...toldIn(plain, told[whose])];
   const isOfLast = whom.length === 0 && /\b(?:quest|quell|loro)/.test(plain) && last && !section && isOwed(last);

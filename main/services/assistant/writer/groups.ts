@@ -5,7 +5,7 @@ import { agree, exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import type { Found, Group } from "../executor/found";
-import { isOfThoseAway, longAway } from "../executor/groups";
+import { isOfThoseAway, isPunctual, longAway } from "../executor/groups";
 import { asksForDocuments, asksForRest } from "../executor/worth";
 import { type Query, type Row, times } from "../query";
 import { formatIsoDate } from "../text";
@@ -69,7 +69,9 @@ export function ranking(found: Found, read: string, context: AiContext): string[
   const nobody = isOfThoseAway(query) && best!.days < longAway ? "Nessuno manca da più di sei mesi. " : "";
   // "Chi paga puntuale?" The best of those who pay late isn't.
   const isOfBest = query.value === "days" && query.first.which === "least" && query.per === "party";
-  const late = isOfBest && best!.amount > 0 ? "Nessuno paga sempre in tempo, il migliore è " : "";
+  const punctual = isOfBest ? groups.filter(isPunctual) : [];
+  const late = isOfBest && punctual.length === 0 ? "Nessuno paga sempre in tempo, il migliore è " : "";
+  const others = punctual.length > 0 ? groups.slice(punctual.length) : [];
   const areThey = (query.per === "party" || query.per === "company") && !asksForDocuments(query);
   const number = query.ask === "number" && areThey && !nobody ? `${countOfThem(found)}. ` : "";
   return [
@@ -77,7 +79,11 @@ export function ranking(found: Found, read: string, context: AiContext): string[
     ...differenceOfTwo(found),
     ...mostOf(best!, query),
     `${read}:`,
-    ...groupLines(nobody ? { ...found, groups: groups.slice(0, fewest) } : found, context),
+    ...groupLines(
+      { ...found, groups: nobody ? groups.slice(0, fewest) : groups.slice(0, groups.length - others.length) },
+      context,
+    ),
+    ...(others.length > 0 ? ["Non sempre in tempo:", ...groupLines({ ...found, groups: others }, context)] : []),
   ];
 }
 

@@ -6,7 +6,7 @@ import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
 import { run } from "../executor/run";
-import { lateAmong } from "../executor/worth";
+import { graceDays, lateAmong } from "../executor/worth";
 import { billedFor, ever, movedFor, type Query, type Row } from "../query";
 import { formatIsoDate } from "../text";
 import { figureText } from "./figures";
@@ -14,9 +14,6 @@ import { listed, partyNames, periodLabel, whatWasRead } from "./labels";
 import { regularOf } from "./price";
 import { listOf, rowLine } from "./rows";
 import { namedIn, type Told } from "./told";
-
-/** A transfer takes a day or two: whoever was never later than that pays in time. */
-const graceDays = 3;
 
 /** Nobody pays on a Sunday. */
 function daysLate({ dueDate = "", paidDate = "" }: Row): number {
@@ -32,21 +29,24 @@ export function habitOf(query: Query, rowsOf: RowsOf, context: AiContext): Told 
   // "L'anno scorso pagava puntuale?" is told by that year alone.
   const [period, ...others] = time?.periods ?? [];
   if (period && (others.length > 0 || time?.by !== "own" || period.to >= todayUtc())) return undefined;
+  const bills = run({ rows, only, ask: "amount", time: time ?? ever }, rowsOf).rows;
+  // "Ha saldato in tempo la fattura di dicembre?" A single one tells it by itself, whenever its money came.
+  if (period && bills.length === 1) return undefined;
+  const isOfBilled = period !== undefined && bills.length > 0;
   const moved: Query = {
     rows: [rows[0] === "sales" ? "collections" : "payments"],
-    only,
+    only: isOfBilled ? { ...only, document: bills.map(({ id }) => id) } : only,
     ask,
     value: "days",
-    time: time ?? ever,
+    time: isOfBilled || !time ? ever : time,
   };
   const paid = run(moved, rowsOf).rows.filter(({ dueDate }) => dueDate);
   if (paid.length === 0) return undefined;
   const wasLate = paid.some((row) => daysLate(row) > graceDays);
   const late = wasLate ? paid.filter((row) => daysLate(row) > 0) : [];
-  const bills = period ? [] : run({ rows, only, ask: "amount", time: ever }, rowsOf).rows;
   const open = lateAmong(bills);
   const now = `ora no: in ritardo ${formatEuro(sumMoney(open, ({ left = 0 }) => left))}`;
-  const always = period ? "Sempre in tempo" : "Finora sempre in tempo";
+  const always = period && open.length === 0 ? "Sempre in tempo" : "Finora sempre in tempo";
   const soFar = open.length > 0 ? `${always}, ${now}` : always;
   const times = `${counted(late.length, "volta", "volte")} su ${paid.length}`;
   // "Paga puntuale?" and "era in ritardo, vero?" ask the same: yes or no would answer only one of them.

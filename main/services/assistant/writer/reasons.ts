@@ -110,9 +110,13 @@ function lowerFirst(text: string): string {
 }
 
 /** "Perché mi ha pagato 1.000 invece di 1.220?" */
-export function reasonsOf({ rows, only, amounts: said }: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+export function reasonsOf(query: Query, rowsOf: RowsOf, context: AiContext): Told | Query | undefined {
+  const { rows, only, amounts: said, time } = query;
   // "Come mai?" after a month without sales asks for no difference.
   if (!said || (said.length === 0 && !only?.party && !only?.document && !only?.matter)) return undefined;
+  // "Perché la fattura di agosto non va?" It was refused.
+  const refused: Query = { rows, only, ...(time && { time }), state: "refused", ask: "why" };
+  if (said.length === 0 && run(refused, rowsOf).holds) return refused;
   // Amounts may be those of a bill as well as of an invoice.
   const sides: Query["rows"] = said.length > 0 ? ["sales", "purchases"] : rows;
   const among = (whose: Query["only"]) => run({ rows: sides, only: whose, ask: "number", time: ever }, rowsOf).rows;

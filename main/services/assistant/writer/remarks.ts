@@ -4,7 +4,7 @@ import { agree, exceeds } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { unmarkedIn } from "../executor/counting";
 import { type Found, isForgotten } from "../executor/found";
-import { isOfThoseAway, longAway } from "../executor/groups";
+import { groupsOf, isOfThoseAway, longAway } from "../executor/groups";
 import { sumOf } from "../executor/worth";
 import { yearResult } from "../figures";
 import type { Row } from "../query";
@@ -13,7 +13,7 @@ import { datedTitle, figureText } from "./figures";
 import { companyName, listed, whatWasRead } from "./labels";
 import { dayLine, rowLine } from "./rows";
 import { stampDutyIn } from "./stamp-duty";
-import { isOfNamed, unissuedIn } from "./states";
+import { isOfNamed, isOpen, unissuedIn } from "./states";
 import { december, vatAdvanceWays } from "./vat-advance";
 
 // Beside the answer.
@@ -128,7 +128,7 @@ function newestOf(rows: readonly Row[], one: string, many: string, context: AiCo
   return unknown.length > 0 && `Non ${said}: ${owners.join("; ")}${more}.`;
 }
 
-const unissued: Remark = (found, context) => {
+export const unissued: Remark = (found, context) => {
   const { state, ask, per, first, rows: kinds } = found.query;
   // Whose last invoice was refused hasn't stayed away.
   const isOfAway = isOfThoseAway(found.query);
@@ -142,7 +142,17 @@ const unissued: Remark = (found, context) => {
   // "Chi ho sollecitato?" - nobody, but there is a draft.
   const isOfReminders = kinds.join() === "reminders" && found.rows.length === 0;
   const isTotal = (ask === "amount" || ask === "number") && state !== "late" && !per;
-  return (isOfLast || isOfAway || isOfReminders || isTotal) && unissuedText(rows, context);
+  // "Il cliente migliore?" With it another one would be the first.
+  const isDecisive =
+    first &&
+    per &&
+    !state &&
+    !isOfAway &&
+    groupsOf([...found.rows, ...rows], found.query)[0]?.key !== found.groups[0]?.key;
+  // "Rossi mi deve qualcosa?" Nothing, since his invoice was refused.
+  const isOfNone = state === "open" && isOfNamed(found) && !found.rows.some(isOpen);
+  const isTold = isOfLast || isOfAway || isOfReminders || isTotal || isDecisive || isOfNone;
+  return isTold && unissuedText(rows, context);
 };
 
 const closedToRole: Remark = ({ closed }, context) =>

@@ -10,7 +10,7 @@ import { isOfMoney, isUnknown } from "./figures";
 import { whatWasRead } from "./labels";
 import { closedText, nothing } from "./nothing";
 import { registerLines } from "./registers";
-import { overdue, remarks } from "./remarks";
+import { overdue, remarks, unissued } from "./remarks";
 import { rowLine } from "./rows";
 import { toldIn } from "./states";
 import { namedIn, type Told } from "./told";
@@ -56,7 +56,12 @@ export function tell(found: Found, context: AiContext): Told {
   // "Scadenze di ottobre?" What falls due then comes first, unless the list is so long that nobody would see what is overdue.
   const isOverdue = found.arrears.length > 0 || coming?.states.includes("late");
   const isOfTime = query.time?.by === "due" && (others.length <= fewDues || !isOverdue);
-  const lines = [first, ...(isOfTime ? [...others, ...beside] : [...beside, ...others]), ...remarks(found, context)];
+  const own = isOfTime ? [...others, ...beside] : [...beside, ...others];
+  // Where there is nothing else, or another one would be the first, what hasn't been sent comes before the rest.
+  const isBefore = hasNone || (query.per !== undefined && query.first?.of !== "date");
+  const uncounted = (isBefore && unissued(found, context)) || [];
+  const besides = remarks(found, context).filter((line) => line !== uncounted);
+  const lines = [first, uncounted, own, besides].flat();
   return {
     text: lines.join("\n"),
     // "Ha pagato?" - "quando scade?" is asked of what comes next.
@@ -72,14 +77,15 @@ export function tell(found: Found, context: AiContext): Told {
     },
     actions: actionsOf(found, context),
     // "No, da versare entro il 28" says something, though nothing was paid; so does a month whose VAT came to nothing, and
-    // that a payment which was due isn't recorded.
+    // that a payment which was due isn't recorded, or what is overdue since before the time that was asked for.
     isEmpty:
-      (rows.every(isForgotten) && !rows.some(({ duesPaid }) => duesPaid || asksForPayment(query))) ||
-      (found.holds === undefined &&
-        query.ask !== "when" &&
-        isOfMoney(query) &&
-        sumOf(rows, query) === 0 &&
-        !(query.time?.by === "taxPeriod" && rows.some(isNothing)) &&
-        !(asksForRest(query) && rows.some(isUnknown))),
+      !(query.state === "late" && found.arrears.length > 0) &&
+      ((rows.every(isForgotten) && !rows.some(({ duesPaid }) => duesPaid || asksForPayment(query))) ||
+        (found.holds === undefined &&
+          query.ask !== "when" &&
+          isOfMoney(query) &&
+          sumOf(rows, query) === 0 &&
+          !(query.time?.by === "taxPeriod" && rows.some(isNothing)) &&
+          !(asksForRest(query) && rows.some(isUnknown)))),
   };
 }
