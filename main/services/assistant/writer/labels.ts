@@ -221,10 +221,10 @@ function conditionsOf(query: Query, context: AiContext): string[] {
     instalment && `rata ${instalment}`,
     except.length > 0 && `senza ${listed(except.map(([one]) => `"${one}"`))}`,
     party!.length > 0 && listed(partyNames(ofSide(party!, query, context), context)),
+    whose.length > 0 && listed(whose.map((id) => companyName(id, context))),
     // Of an invoice that isn't meant nobody has to hear the number.
     apart.length > 0 && `senza ${listed(apart)}`,
     apart.length === 0 && without.length > 1 && "le altre",
-    whose.length > 0 && listed(whose.map((id) => companyName(id, context))),
     timeLabel(query),
     ...boundsOf(query),
   ].filter((one): one is string => Boolean(one));
