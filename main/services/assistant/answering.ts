@@ -7,6 +7,7 @@ import {
   withDueFromCustomers,
   withDueUntilThen,
   withEstimate,
+  withLateInstalment,
   withOtherDelays,
   withOtherDues,
   withThingsFound,
@@ -166,7 +167,15 @@ const byTheirRows: readonly ((query: Query, rowsOf: RowsOf) => Query)[] = [
 ];
 
 /** What stands beside an answer, whatever it was asked for. */
-const besides = [withCosts, withMonthAlone, withDebtorsNow, withThoseLate, withDueUntilThen, withThingsFound] as const;
+const besides = [
+  withCosts,
+  withLateInstalment,
+  withMonthAlone,
+  withDebtorsNow,
+  withThoseLate,
+  withDueUntilThen,
+  withThingsFound,
+] as const;
 
 /** And beside that there is nothing, too. */
 const always = [withDueFromCustomers, withOtherDues, withOtherDelays, withDoubles] as const;

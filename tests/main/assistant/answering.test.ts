@@ -180,6 +180,19 @@ test.each<[question: string, day: string, companyId: string | undefined, query: 
     { ...paid, ask: "whether", only: { kind: ["iva"] }, ...during("2027-04-01", "2027-04-30", "due") },
     /^Sì\. IVA marzo 2026: versati 132,00/,
   ],
+  // December's falls due in the next year, and is one of them.
+  [
+    "Ha pagato l'IVA dell'anno scorso?",
+    ...(["2027-02-10", "beta"] as const),
+    { ...paid, ask: "whether", only: { kind: ["iva"] }, ...during("2026-01-01", "2026-12-31", "due") },
+    /di competenza 2026: /,
+  ],
+  [
+    "I clienti hanno pagato l'IVA di marzo?",
+    ...(["2026-05-20", undefined] as const),
+    { ...paid, ask: "whether", only: { kind: ["iva"] }, ...during("2026-03-01", "2026-03-31", "taxPeriod") },
+    /^Non ancora\. .*\n- Beta .*, IVA 1° trimestre 2026: da versare 399,96/s,
+  ],
   [
     "Chi non ha versato il secondo acconto?",
     ...(["2026-12-10", undefined] as const),

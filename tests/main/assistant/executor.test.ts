@@ -397,7 +397,11 @@ test("a tax that is due in months hasn't been left unpaid", () => {
   const next = vat("next", month("2026-11"), "2026-11-16", 900);
   const soon = vat("soon", month("2026-08"), "2026-09-16", 900);
   const isPaid = (rows: Row[]) => run({ rows: ["taxes"], ask: "whether", state: "paid" }, () => rows).holds;
-  expect([[may, next], [may, soon, next], [next]].map(isPaid)).toEqual([true, false, false]);
+  expect([[may, next], [may, soon, next], [next]].map(isPaid)).toEqual([true, true, false]);
+  // Without a time the last one is told, and not all that was ever paid.
+  const april = vat("april", month("2026-04"), "2026-05-16", 0, { states: ["paid"], total: 800 });
+  const ofVat: Query = { rows: ["taxes"], ask: "whether", state: "paid", only: { kind: ["iva"] } };
+  expect(run(ofVat, () => [april, may, soon]).rows).toEqual([may]);
 });
 
 test("who was in time until now is told from who wasn't, and what nobody owed is never late", () => {

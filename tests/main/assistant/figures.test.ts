@@ -46,7 +46,11 @@ test("the last instalment of a tax is the one that was paid last", () => {
   const part = (instalment: number) => ({ date: `2026-0${instalment + 5}-16`, instalment });
   const tax = { rows: "taxes", id: "june", kind: ["ires"], states: ["paid"], payments: [part(1), part(2)] };
   const last: Query = { rows: ["taxes"], state: "paid", ask: "amount", first: { which: "last", of: "date" } };
-  expect(ofLastInstalment(last, () => [tax as Partial<Row> as Row])).toMatchObject({ only: { instalment: 2 } });
+  // Another one of the same day was paid at once.
+  const inOne = { ...tax, id: "irap", kind: ["irap"], payments: [part(1)] };
+  expect(ofLastInstalment(last, () => [inOne, tax] as Partial<Row>[] as Row[])).toMatchObject({
+    only: { instalment: 2 },
+  });
 });
 
 test("no payments have no mean of days", () => {

@@ -542,6 +542,15 @@ test.each<[forms: [day: string, description?: string][], query: Partial<Query>, 
     /^Non so distinguere le rate: /,
   ],
   [[["2026-06-30"], ["2026-07-16"]], { only: { instalment: 2 } }, /^Non so distinguere le rate: .* 800,00 € /],
+  // The last one that was paid isn't the last that was due.
+  [
+    [
+      ["2026-06-30", "Rata 1 di 4"],
+      ["2026-07-16", "Rata 2 di 4"],
+    ],
+    { ask: "amount", only: { matter: ["saldo"] }, first: { which: "last", of: "date" } },
+    /Rata 2 di 4: versati 400,00 € .*\nManca ancora: .*, rate successive: .*20\/08\/2026/s,
+  ],
 ])("income tax paid with %j", (payments, query, told) => {
   const cashLedgerDocuments = payments.map(([day, description = "IRES"]) => ({
     ...paidForm(day, "ires-saldo 2026", 400),

@@ -69,6 +69,17 @@ export function withDebtorsNow(told: Told, { query, groups }: Found, rowsOf: Row
   return { ...told, text: [`${now} Finora: ${answer}`, ...lines].join("\n"), named };
 }
 
+/** "L'ultima rata l'ho data?" The one after those that are paid may be overdue. */
+export function withLateInstalment(told: Told, { query, rows: paid }: Found, rowsOf: RowsOf, context: AiContext): Told {
+  const { rows, state, only, ask } = query;
+  if (!only?.instalment || rows.join() !== "taxes" || state !== "paid" || ask === "whether") return told;
+  const all: Query = { ...query, ask: "whether", only: { ...only, instalment: undefined } };
+  const isOfSame = ({ kind }: Row) => paid.some((row) => row.kind.join() === kind.join());
+  const late = run(all, rowsOf).rows.filter((row) => isLate(row) && isOfSame(row));
+  const lines = late.map((row) => rowLine(row, context)).join("; ");
+  return late.length > 0 ? { ...told, text: `${told.text}\nManca ancora: ${lines}.` } : told;
+}
+
 /** "I clienti sono tutti in regola?" Beside those who are stands who isn't. */
 export function withThoseLate(told: Told, { query, holds }: Found, rowsOf: RowsOf, context: AiContext): Told {
   const { state, per, time } = query;

@@ -144,6 +144,17 @@ function ofPaidForm(query: Query): Query {
   return isOfMonth && isOfForm ? { ...query, time: { ...time, by: "due" } } : query;
 }
 
+/** "Ha pagato le tasse del 2025?" December's VAT is one of them, though it falls due in the next year. */
+function ofTheirYear(query: Query): Query {
+  const { rows, state, ask, only, time } = query;
+  const isOfPaid = rows.join() === "taxes" && state === "paid" && ask === "whether";
+  const isOfYear = time?.periods.every(({ from, to }) => /01-01$/.test(from) && /12-31$/.test(to));
+  const isOfForm = only?.kind?.some((kind) => kind === "f24" || duties.has(kind)) ?? false;
+  return isOfPaid && time && isOfYear && !isOfForm && !only?.matter
+    ? { ...query, time: { ...time, by: "taxPeriod" } }
+    : query;
+}
+
 /** "Ha pagato l'acconto di dicembre?" Then it is that of the VAT: the one on the income falls due before. */
 function ofDecember(query: Query): Query {
   const { rows, only, time } = query;
@@ -187,8 +198,10 @@ function ofIncomeTax(query: Query, { companies }: AiContext): Query {
 
 /** What was paid of taxes in a time is told by the payments: December's advance is one of that year. */
 function asPayments({ time, ...query }: Query): Query {
-  const { rows, state, ask, only, value, against } = query;
+  const { rows, state, ask, only, value, against, first } = query;
   const isSum = (ask === "amount" || ask === "number" || ask === "average") && !value && !only?.matter && !against;
+  // "Le imposte di giugno le avevo divise in tre" - "di quanto era l'ultima?"
+  if (first?.which === "last" && time?.by === "due" && !only?.kind) return { ...query, time };
   const isOfForms = !only?.instalment && (only?.kind?.every((kind) => paidByForm.has(kind)) ?? true);
   const isOfTaxes = rows.every((one) => one === "taxes") && state === "paid";
   if (!isSum || !isOfForms || !isOfTaxes || time?.by === "taxPeriod") return { ...query, ...(time && { time }) };
@@ -220,10 +233,12 @@ export function ofPaidPeriods(query: Query, rowsOf: RowsOf): Query {
 /** "L'ultima rata di quanto era?" Of a tax that was paid in parts it is the last one, and not all that was paid. */
 export function ofLastInstalment(query: Query, rowsOf: RowsOf): Query {
   const { rows, state, first, only } = query;
-  const isOfLast = rows.join() === "taxes" && state === "paid" && first?.which === "last";
-  const [tax] = isOfLast ? run(query, rowsOf).rows : [];
-  const instalment = tax?.payments?.toSorted(descending(({ date = "" }) => date))[0]?.instalment;
-  return instalment ? { ...query, first: undefined, only: { ...only, instalment } } : query;
+  if (rows.join() !== "taxes" || state !== "paid" || first?.which !== "last") return query;
+  const all: Query = { ...query, first: undefined };
+  // Asked for its amount, a month has only that part of a tax that was paid in it.
+  const paid = run({ ...all, ask: "number" }, rowsOf).rows.flatMap((row) => row.payments ?? row);
+  const [last] = paid.toSorted(descending(({ date = "", paidDate = date }) => paidDate));
+  return last?.instalment ? { ...all, only: { ...only, instalment: last.instalment } } : query;
 }
 
 /** "Chi paga puntuale?" Nobody who has something overdue now, however soon he has paid before. */
@@ -272,6 +287,7 @@ type Usual = (query: Query, context: AiContext) => Query;
 export const usually: readonly Usual[] = [
   ofLastTime,
   ofPaidForm,
+  ofTheirYear,
   ofDecember,
   ofIncomeTax,
   ofEarnings,

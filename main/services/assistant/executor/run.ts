@@ -164,12 +164,14 @@ function runInYears(asked: Query, rowsOf: RowsOf): Found {
  * "Chi non ha pagato l'IVA di febbraio?" While others pay that month, a quarter has more than it, and falls due later: it is
  * named beside them, and added to nothing.
  */
-function ofLongerPeriods(rows: readonly Row[], { time }: Query): Row[] {
+function ofLongerPeriods(rows: readonly Row[], { time, ask }: Query): Row[] {
   const [period, ...others] = time?.by === "taxPeriod" ? time.periods : [];
   const isVat = ({ kind, taxPeriod }: Row) => kind.includes("iva") && taxPeriod !== undefined;
   const isPart = ({ taxPeriod }: Row) => taxPeriod!.from >= period!.from && taxPeriod!.to <= period!.to;
   const ofVat = period?.from && others.length === 0 ? rows.filter(isVat) : [];
-  return ofVat.some(isPart) ? ofVat.filter((row) => !isPart(row)) : [];
+  // Whoever is behind with December's quarter hasn't paid December.
+  const isBehind = ({ states }: Row) => ask === "whether" && states.includes("late");
+  return ofVat.some(isPart) ? ofVat.filter((row) => !isPart(row) && !isBehind(row)) : [];
 }
 
 export function isOfWhole({ taxPeriod }: Row, periods: readonly Period[]): boolean {

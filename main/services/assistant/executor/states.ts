@@ -1,6 +1,7 @@
-import { addDaysIso, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, latest, todayUtc } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import type { Query, Row, RowState } from "../query";
+import { isExact } from "./bounds";
 import { isPaidInPart } from "./counting";
 import { keyOf } from "./groups";
 import { daysOf, lateAmong, sumOf } from "./worth";
@@ -117,14 +118,27 @@ const ofLastArrived: Judge = (candidates, query) => {
   return arrived && { holds: true, decisive: [arrived] };
 };
 
+/** What each company has paid last; anything else than taxes as it is. */
+function lastTaxes(rows: Row[]): Row[] {
+  const paid = rows.filter((row) => row.rows === "taxes" && row.states.includes("paid"));
+  const lastOf = (id: string) => latest(paid.flatMap((row) => (row.companyId === id && row.dueDate) || []));
+  return paid.length > 0 ? paid.filter(({ companyId, dueDate }) => dueDate === lastOf(companyId)) : rows;
+}
+
 const whether: Judge = (candidates, query) => {
-  const { state, only, first } = query;
+  const { state, only, first, time } = query;
   if (!asksWhether(query) || !state) return undefined;
-  // "Ho pagato l'INPS?" Nobody has paid yet what isn't due for weeks.
-  const soon = addDaysIso(todayUtc(), 20);
-  const isFar = (row: Row) => row.rows === "taxes" && isOpen(row) && (row.dueDate ?? "") > soon;
+  // "Ho pagato l'INPS?" Nobody has paid yet what isn't due for weeks. "È in regola coi versamenti?" Who owes nothing that
+  // is late is so, whatever is due tomorrow.
+  const isAllPaid =
+    !time && only?.kind?.join() !== "ritenute" && !candidates.some(({ states }) => states.includes("late"));
+  const soon = addDaysIso(todayUtc(), isAllPaid ? -1 : 20);
+  const isFar = (row: Row) => row.rows === "taxes" && !row.states.includes("paid") && (row.dueDate ?? "") > soon;
   const due = state === "paid" ? candidates.filter((row) => !isFar(row)) : candidates;
   const found = judged(due.length > 0 ? due : candidates, state === "late" ? asLate(candidates, query) : state);
+  // "L'IRAP l'ha data?" is asked of the last one, and not of those of years ago.
+  const isOfLast = state === "paid" && found.holds && !time && only?.kind && !only.party && !isExact(query);
+  if (isOfLast) return { ...found, decisive: lastTaxes(found.decisive) };
   // "Ci sono fatture scartate a luglio?" Whatever else there is of July has nothing to do with it.
   const isOfAnybody = Object.keys(only ?? {}).every((part) => part === "company");
   const isOfAny = ofExchange.has(state) && !isForAll(state) && isOfAnybody && !first;

@@ -34,9 +34,11 @@ const ofMoney: Opening = ({ query, holds }) =>
 
 /** "Ha fatto il bonifico?" A first instalment is no "no". */
 const ofInstalments: Opening = (found) => {
-  const { rows } = found;
+  const { rows, holds, query } = found;
   const [paid] = rows.flatMap(({ duesPaid }) => duesPaid || []);
-  if (!asksFor(found, "paid") || !paid) return undefined;
+  // "È a posto?" The instalments that are to come are no fault.
+  const isInOrder = holds && !query.time && rows.length > 1;
+  if (!asksFor(found, "paid") || !paid || isInOrder) return undefined;
   if (rows.length > 1) return "Solo in parte. ";
   return paid === 1 ? "Solo la prima rata. " : `Solo le prime ${paid} rate. `;
 };
@@ -93,7 +95,8 @@ const ofPaidTaxes: Opening = (found) => {
   // Nor does anybody know of those before.
   const isDuty = open.some(({ kind }) => kind.includes("duty"));
   if (open.length > 0) return isDuty || open.some(isLateNow) ? "Non ancora. " : "Non ancora, ma niente è scaduto. ";
-  if (coming?.states.includes("late")) return undefined;
+  // Whoever asks how it stands, and not of one time, is in order again.
+  if (coming && (!query.time || coming.states.includes("late"))) return undefined;
   if (!rows.some((row) => row.paidDate && daysOf(row) > 0)) return undefined;
   // "Versata nei termini?" A "sì" would be half untrue.
   return rows.length === 1 ? paidLate : "Tutto pagato, ma non sempre in tempo. ";
@@ -185,7 +188,9 @@ function saidOf(found: Found): string {
   if (areTaxes && asksFor(found, "open") && rows.every(isPaid)) return "Già versato. ";
   if (areTaxes && asksFor(found, "paid") && rows.every(isOpen)) return "Non ancora. ";
   if (asksFor(found, "open", "sent", "paid") && query.ask !== "whether" && !holds) return "Nulla. ";
-  return holds ? (coming?.rows === "sales" ? "Finora sì. " : "Sì. ") : "No. ";
+  // "L'IVA del 2025 è pagata?" Its last quarter isn't due yet.
+  const isPart = coming?.rows === "sales" || (coming?.kind.includes("iva") && query.time?.by === "taxPeriod");
+  return holds ? (isPart ? "Finora sì. " : "Sì. ") : "No. ";
 }
 
 /** Nobody knows whether what has no amount was paid. Fixed contributions, and the rest of a tax, are owed in any case. */
