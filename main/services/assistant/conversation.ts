@@ -1,6 +1,14 @@
 import { randomUUID } from "node:crypto";
 import { longestQuestion } from "../../../shared/assistant";
-import type { AiMessage, Commands, Company, CompanySelection, Scope, Snapshot } from "../../../shared/contracts";
+import type {
+  AiMessage,
+  Commands,
+  Company,
+  CompanySelection,
+  OperationalIntent,
+  Scope,
+  Snapshot,
+} from "../../../shared/contracts";
 import { closeSentence } from "../../../shared/text";
 import { isCentralStore } from "../../storage/data-store";
 import { reading } from "../../storage/draft";
@@ -69,13 +77,14 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   const known = knownTo(data, scope, companyId, context);
   const language = await loadLanguage(installation);
   const { parties, companies, documents } = namedBy(question, known, language);
-  // A client of the firm has everyday questions, too; whoever names anybody else asks for him.
+  // Whoever names anybody but a client of the firm asks for him.
   const isEveryday = parties.length + documents.length === 0 && companies.length < 2;
   const isPart = earlier.length > 0 && goesOn(question);
   const intent = isEveryday && !isPart ? everydayQuestion(question, companies[0]?.ragioneSociale) : undefined;
-  if (intent) return answerOn(companies[0], setting, (own) => answerEveryday(intent, own));
-
   const asked = understand(question, earlier, known, language);
+  const isOfMore = companies.length === 0 || !ofAllThereIs.has(intent!) || !asked.every(isOfData);
+  if (intent && isOfMore) return answerOn(companies[0], setting, (own) => answerEveryday(intent, own));
+
   const isOfCheck = asked.some((one) => one.is === "section" && one.section === ofFigures && !one.isGuess);
   const reason = outsideScope(question, (word) =>
     context.customers.some(({ denominazione }) => holdsPhrase(normalizeQuestion(denominazione), word)),
@@ -112,6 +121,19 @@ function isGuess(asked: Asked): boolean {
 /** "Sei sicuro?", "puoi pagare tu?", and "quante chiavi ho duplicato?", though no row tells it. */
 function isOfOwnWork(asked: Asked | undefined): boolean {
   return asked?.is === "section" && !asked.isGuess && (asked.section.includes("Kelvo") || asked.section === notInData);
+}
+
+/** Everyday answers that look neither at a side nor at a time: of a client the reader may tell just what is asked. */
+const ofAllThereIs = new Set<OperationalIntent>([
+  "partite_aperte",
+  "f24_da_pagare",
+  "scadenza_fiscale",
+  "prima_nota_non_quadrata",
+]);
+
+/** All that was said is answered from the data. */
+function isOfData(asked: Asked): boolean {
+  return (asked.is === "query" || (asked.is === "section" && asked.check !== undefined)) && !asked.unread;
 }
 
 /** The only client that is named. */

@@ -103,6 +103,9 @@ test("a client of the firm has everyday questions of his own", async () => {
   const { content, evidence } = await ask("Controlla l'IVA di Beta");
   expect([evidence!.intent, evidence!.dataScope]).toEqual(["iva_da_controllare", expect.stringMatching(/^Beta/)]);
   expect(content).toContain("- IVA 1° trimestre 2026");
+  // But for what is late or on one side alone.
+  const late = await ask("Beta ha qualcosa di scaduto da incassare?");
+  expect([late.evidence!.intent, late.content]).toEqual([undefined, expect.stringMatching(/^Nessun ritardo\./)]);
 });
 
 test("what a client hasn't to hand in is told with the rule", async () => {
@@ -202,6 +205,14 @@ test.each([
   const setting = { question: "che iva metto", context, installation: { resourcesDir: "resources" } };
   const [, first] = (await answerAll([asked], setting)).content.split("\n");
   expect(first).toMatch(told);
+});
+
+test("data are right though the evidence of a delivered invoice isn't kept", () => {
+  const firm = firmOn("2026-05-15");
+  const invoices = firm.invoices.map((one) => ({ ...one, xmlHash: undefined, sdiState: "consegnata" as const }));
+  const context = contextOf({ ...firm, invoices }, "partner", "beta");
+  expect(context.auditReport.issues.map(({ domain }) => domain)).toContain("conservazione");
+  expect(checkData({ check: {} }, context).text).toMatch(/\nTutto torna, per quanto posso controllare\.\n/);
 });
 
 test("whether the data are right is told by checking them, where they come from by the text", async () => {

@@ -2461,6 +2461,10 @@ test("what a text was asked for holds for whoever is named next, and for what it
   expect(await read(["Come registro i corrispettivi?", "Ogni giorno o basta a fine mese?"])).toMatchObject([
     { section: "iva/Corrispettivi", isAgain: true },
   ]);
+  // Unless another text is surely meant.
+  expect(
+    await read(["Devo stornare 200 euro, come si fa?", "E la bozza che ho fatto ieri la posso buttare?"]),
+  ).toMatchObject([{ section: "fatture/Correggere o togliere una bozza" }]);
 });
 
 test("the time of what can't be told is that of the next question", async () => {

@@ -123,14 +123,14 @@ function textMeant(
   const outcome = isOfBill ? supplierLate : (entered ?? (isOfFine && texts.get(before.label)?.outcome));
   const next = all.find(({ label }) => label === outcome);
   if (next) return next;
+  const isUnsure = all[0]!.sureness * rows[0]!.sureness < sureGoingOn;
   // What has a case for it, or is asked of somebody else, is the text that was told just before.
-  if (told && (asksTextAgain(sentence, spoken) || hasCaseOf(sentence.plain, contentOf(told))))
+  if (told && (asksTextAgain(sentence, spoken) || (isUnsure && hasCaseOf(sentence.plain, contentOf(told)))))
     return { ...told, isAgain: true };
   // What is written beside a text word for word asks for it, unless it goes on from another.
   const isWritten = ({ label }: Guess) => allPlain(texts.get(label)?.questions ?? []).has(sentence.plain);
   if (!told) return all.slice(0, 5).find(isWritten);
   // "Quante piazzole ha affittato?" - "e di tedeschi ne ha avuti tanti?" The data don't tell that, either.
-  const isUnsure = all[0]!.sureness * rows[0]!.sureness < sureGoingOn;
   const isOfNothing = told.label === notInData && isUnsure && !asksForRule.test(sentence.plain);
   return isOfNothing ? { ...told, isAgain: false } : undefined;
 }

@@ -176,7 +176,7 @@ function checkIn(sentence: Sentence, { asked: told, named, listed }: Spoken, isD
   // Numbers are left out between two months as well.
   const isShort = past && monthsOf(past.period).length <= 3 && !/\bnumer\w+ (?:\w+ )?fattur/.test(plain);
   if (isShort) return { period: past.period };
-  if (/\bcalcol[io]\b|\bdati\b|\baudit\b/.test(plain)) return {};
+  if (/\bcalcol[io]\b|\bdati\b|\baudit\b|\bprima nota\b/.test(plain)) return {};
   // "Vedi sbagli in ottobre?" - "e Rossi è pulito?"
   if (companies.length > 0 && !past && before?.period) return { period: before.period };
   return { isOfAll: true, ...besides };

@@ -46,7 +46,9 @@ export function dataQuality(context: AiContext): string {
   const { companyName, invoices, movements, auditReport } = context;
   const { debit, credit } = journalSides(movements);
   // The audit may find what is no mistake in the figures: an invoice that isn't kept as it has to be.
-  const isFine = !auditReport.issues.some(({ severity }) => severity === "critical");
+  const isFine = !auditReport.issues.some(
+    ({ severity, domain }) => severity === "critical" && domain !== "conservazione",
+  );
   const mismatched = invoices.filter(hasInvoiceTotalsMismatch).length;
   const open = countOpenActiveInvoices(invoices);
   const flaws = listOf(foundByCheck(context), (row) => rowLine(row, context));
