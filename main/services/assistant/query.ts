@@ -206,6 +206,8 @@ export interface Row {
   leftOn?: string;
   /** What was paid of a tax so far. */
   paid?: number;
+  /** When that was, if on one day alone, while some of it is still open. */
+  partPaidOn?: string;
   /** Of a tax: each payment, with the day by which it was to be made. */
   payments?: Row[];
   /** Which part of a tax a payment was, if its form says so. */
@@ -223,6 +225,8 @@ export interface Row {
   withheld?: number;
   /** Of a tax: the small amounts of earlier periods that have waited for it. */
   waited?: Row[];
+  /** Of such an amount: the tax with which it is paid. */
+  paidWith?: string;
   /** Of what is withheld from suppliers: the payments to them. */
   fees?: Row[];
   /** Of VAT: no document of its period is there, neither sold nor bought. */

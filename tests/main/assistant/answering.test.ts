@@ -103,6 +103,18 @@ test.each<[question: string, day: string, companyId: string | undefined, query: 
     },
     /^Beta .* versa l'IVA ogni trimestre\. 16\/11\/2026/,
   ],
+  [
+    "Il 16 ottobre verso l'IVA?",
+    ...(["2026-10-10", "beta"] as const),
+    { ...open, ask: "whether", only: { kind: ["iva"] }, ...during("2026-10-16", "2026-10-16", "due") },
+    /^No\. Beta .* versa l'IVA ogni trimestre\. 16\/11\/2026/,
+  ],
+  [
+    "Gli F24 di novembre, per tutti",
+    ...(["2026-10-20", undefined] as const),
+    { ...open, only: { kind: ["f24"] }, ...during("2026-11-01", "2026-11-30", "due") },
+    /\n- Beta .*, entro il 16\/11\/2026 e 30\/11\/2026\n/,
+  ],
   // The calendar of the next year is known before it begins.
   [
     "Scadenze fiscali di febbraio",
@@ -405,11 +417,12 @@ test.each([
     const context = contextOf({ ...firm, invoices: [...firm.invoices, ...again.flat()] }, "partner", "alfa");
     const april = { ...during("2026-04-01", "2026-04-30", "taxPeriod"), only: { kind: ["iva" as const] } };
     expect(groundsFor({ rows: ["taxes"], ask: "amount", ...april }, context).isDoubled).toBe(isDoubled);
-    // What March would come to is certain as long as it leaves none.
     const march = { ...during("2026-03-01", "2026-03-31", "taxPeriod"), only: { kind: ["iva" as const] } };
     const { withoutDouble } = groundsFor({ rows: ["taxes"], ask: "amount", ...march }, context);
     expect(withoutDouble?.replaceAll("\u00a0", " ")).toBe(
-      isDoubled ? undefined : "Senza la fattura forse doppia sarebbero 132,00 €, non 44,00 €.",
+      isDoubled
+        ? "Senza le fatture forse doppie sarebbero 132,00 € da versare, non 44,00 € a credito."
+        : "Senza la fattura forse doppia sarebbero 132,00 €, non 44,00 €.",
     );
   },
 );

@@ -164,6 +164,27 @@ test("who asks what the flat rate costs hears the estimate first, and of no INAI
   expect(told({ only: { kind: ["irpef"] } })).toMatch(/^Stima per il 2026/);
   expect(told({ ask: "when" })).not.toContain("INAIL");
   expect(told({ only: { kind: ["iva"] } })).not.toContain("Stima");
+  // What is due and has an amount comes before it.
+  const form = {
+    ...{
+      id: "inps",
+      companyId: "delta",
+      type: "f24",
+      direction: "uscita",
+      description: "INPS",
+      amount: 1000,
+      total: 1000,
+    },
+    ...{ date: "2026-08-20", dueDate: "2026-08-20", paidAt: "2026-08-20", paymentStatus: "pagato" },
+    rows: [f24Row("inps-08 2026", 1000)],
+  };
+  const october = { ...firmOn("2026-10-15"), companies, cashLedgerDocuments: [form] } as unknown as Snapshot;
+  const untilNewYear = { periods: [{ from: "2026-10-15", to: "2026-12-31" }], by: "due" as const };
+  const due = answerQuery(
+    { rows: ["taxes"], state: "open", ask: "amount", time: untilNewYear },
+    contextOf(october, "partner", "delta"),
+  );
+  expect(due.text).toMatch(/^Da versare, .*1\.000,00.*\nStima per il 2026/s);
   // What is due and has no amount isn't nothing.
   const time = { by: "taxPeriod" as const, periods: [{ from: "2026-01-01", to: "2026-12-31" }] };
   expect(told({ state: "paid", ask: "amount", time })).not.toContain("0,00");

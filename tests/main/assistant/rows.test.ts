@@ -299,6 +299,7 @@ test("what was withheld from several is owed in one, of one of them it is his pa
     time: { periods: [{ from: `2026-${month}-01`, to: `2026-${month}-30` }], by: "taxPeriod" },
   });
   expect(told(["geometra"], paidOf("04"))).toMatch(/^Non ancora, .* 100,00 €/);
+  expect(told(["geometra"], { state: "paid" })).not.toMatch(/^Pagamenti/);
   expect(told(["geometra"], paidOf("03"))).toMatch(/^Nel periodo .*: nulla\. Di altri periodi: Ritenute /);
   expect(told(undefined, { only: { kind: ["ritenute"], document: ["notaio"] } })).toMatch(/notaio: .*200,00 €/);
   // "A chi deve fare la CU?" The months to come have nobody behind them.
@@ -675,8 +676,9 @@ test("VAT is told with the small amount of an earlier month that is paid with it
   ].map(({ total, ...more }) =>
     invoice({ ...more, lines: [{ id: more.id, description: "Lavori", quantity: 1, unitPrice: total, vatRate: 22 }] }),
   );
-  const context = contextOf({ ...firmOn("2026-04-10"), invoices } as Snapshot, "partner", "alfa");
-  const told = (month: string, more: Partial<Query> = {}) => {
+  const data = { ...firmOn("2026-04-10"), invoices } as Snapshot;
+  const told = (month: string, more: Partial<Query> = {}, cashLedgerDocuments = data.cashLedgerDocuments) => {
+    const context = contextOf({ ...data, cashLedgerDocuments }, "partner", "alfa");
     const time = { periods: [{ from: `${month}-01`, to: `${month}-31` }], by: "taxPeriod" as const };
     const query: Query = { rows: ["taxes"], ask: "amount", only: { kind: ["iva"] }, time, ...more };
     return answerQuery(query, context).text.replaceAll("\u00a0", " ");
@@ -688,6 +690,17 @@ test("VAT is told with the small amount of an earlier month that is paid with it
   // Each is told by itself where both are asked for.
   expect(told("2026-02")).toMatch(/ 66,00 €/);
   expect(told("2026-03", { time: undefined, state: "open" })).toMatch(/ 286,00 € \(2 versamenti\)/);
+  // "Febbraio perché non lo trovo?"
+  const paidWith = (...rows: ReturnType<typeof f24Row>[]) =>
+    form("paid", {
+      ...{ date: "2026-04-09", dueDate: "2026-04-09", paidAt: "2026-04-09", paymentStatus: "pagato" },
+      rows,
+    });
+  const both = paidWith(f24Row("iva 2026-02", 66), f24Row("iva 2026-03", 220));
+  expect(told("2026-02", { ask: "why" }, [both])).toMatch(/versati 66,00 € il 09\/04\/2026, insieme a IVA marzo 2026/);
+  // "Quando l'ho pagata?" A part of it was.
+  const part = paidWith(f24Row("iva 2026-03", 100));
+  expect(told("2026-03", { ask: "when", state: "paid" }, [part])).toMatch(/^09\/04\/2026: .*versati 100,00 €/);
 });
 
 test.each([

@@ -47,6 +47,12 @@ test.each<[what: string, query: Partial<Query>, told: RegExp]>([
   expect(told("2026-12-20", [bill("2025-12-10", 1000), bill("2026-12-10", 1500)], query)).toMatch(expected);
 });
 
+test("nobody knows in the middle of December that its advance leaves nothing", () => {
+  const invoices = [bill("2025-12-10", 1000), bill("2026-12-02", 100)];
+  const line = /per ora non resta nulla da versare entro il 18\/01\/2027, contano le fatture fino al 31\/12\/2026/;
+  expect(told("2026-12-09", invoices, { time: inJanuary, state: "open" })).toMatch(line);
+});
+
 test("of the last quarter the advance leaves less, and the surcharge on that alone", () => {
   const quarter = within("2026-10-01", "2026-12-31", "taxPeriod");
   const quarterly: Partial<Company> = { ivaPeriodicity: "trimestrale" };
@@ -119,7 +125,7 @@ test("nobody has to pay the VAT of a month that has come to nothing so far", () 
   const time = within("2026-05-01", "2026-05-31", "taxPeriod");
   const owed = (own: Partial<Invoice>) =>
     told("2026-05-15", [bill("2026-05-10", 1000, own)], { state: "open", ask: "whether", time });
-  expect(owed({})).toMatch(/^Non ancora, il periodo non è finito\. .*finora 220,00/);
+  expect(owed({})).toMatch(/^Non ancora, il periodo non è finito\. .*finora 220,00 €, entro il 16\/06\/2026/);
   expect(owed(bought)).toMatch(/^Da versare, .*: finora nulla da versare\./);
 });
 
@@ -128,6 +134,8 @@ test("a past month whose VAT came to nothing has an answer", () => {
   const { text, isEmpty } = answer("2026-05-15", [bill("2026-03-10", 1000), bill("2026-05-04", 200)], { time });
   expect(text).toMatch(/: nulla da versare\./);
   expect(isEmpty).toBe(false);
+  const inCredit = [bill("2026-03-10", 1000), bill("2026-04-10", 500, bought), bill("2026-05-04", 200)];
+  expect(told("2026-05-15", inCredit, { time, state: "open" })).toMatch(/^Nulla da versare\. .* a credito di 110,00 €/);
   // Where nothing has come since, nobody knows.
   expect(told("2026-05-15", [bill("2026-03-10", 1000)], { time })).toMatch(/^Non si può dire, mancano i documenti\./);
 });

@@ -1,6 +1,7 @@
 import { addDaysIso } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { agree, sumMoney } from "../../../../shared/money";
+import { vatSoFar } from "../../taxes/periods";
 import type { AiContext } from "../context";
 import type { Found, RowsOf } from "../executor/found";
 import { isWithin } from "../executor/matching";
@@ -49,7 +50,7 @@ export interface Grounds {
 
 const named = (doubles: readonly Row[]) => (doubles.length > 1 ? "le fatture forse doppie" : "la fattura forse doppia");
 
-/** A double takes its VAT off. Where a credit comes into it, too, nobody can say by how much. */
+/** A double takes its VAT off, or adds it to a credit. What it changes in other periods nobody can say. */
 export function vatWithoutDoubles(vat: Row, doubles: readonly Row[], context: AiContext): string | undefined {
   const { companyId, taxPeriod, total } = vat;
   const period = context.vatPeriods.find(
@@ -60,6 +61,11 @@ export function vatWithoutDoubles(vat: Row, doubles: readonly Row[], context: Ai
   const isOfPeriod = entries.every(({ date }) => taxPeriod && isWithin(taxPeriod, date));
   const isCertain = isOfPeriod && vat.kind.includes("iva") && period?.owed === total;
   const tax = sumMoney(entries, (entry) => (entry.registerType === "acquisti" ? entry.vat : -entry.vat));
+  if (isCertain && total === 0 && tax > 0) {
+    const { owed, remainingCredit } = vatSoFar(context.companies.get(companyId)!, period, { more: tax });
+    const then = owed > 0 ? `${formatEuro(owed)} da versare` : `${formatEuro(remainingCredit)} a credito`;
+    return `Senza ${named(doubles)} sarebbero ${then}, non ${formatEuro(vat.credit ?? 0)} a credito.`;
+  }
   // Who pays by quarter pays interest on that, too.
   const more = period ? tax * (total / (total - period.interest)) : 0;
   return isCertain && total > 0 && more > 0

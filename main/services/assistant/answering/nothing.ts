@@ -102,8 +102,14 @@ const ofMeant: Instead = (query, { told, rowsOf, context, answer }) => {
 const ofPaidTax: Instead = (query, { told, rowsOf, context }) => {
   const { rows, state, time } = query;
   const isOfNone = rows[0] === "taxes" && state === "open" && time && !told.named.company?.length;
-  const isPaid = (row: Row) => !isNothing(row) && row.left !== undefined;
-  const paid = isOfNone ? run({ ...query, state: "paid" }, rowsOf).rows.filter(isPaid) : [];
+  const known = isOfNone ? run({ ...query, state: "paid" }, rowsOf).rows.filter(({ left }) => left !== undefined) : [];
+  const paid = known.filter((row) => !isNothing(row));
+  // "Quanto devo per marzo?" It left a credit.
+  const [, ...beside] = told.text.split("\n");
+  if (known.length > 0 && known.every(({ credit }) => credit)) {
+    const none = `Nulla da versare. ${linesOf(known.slice(0, 5), context)}.`;
+    return { ...told, text: [none, ...beside].join("\n"), isEmpty: false };
+  }
   const inAll = paid.length > 1 ? `${formatEuro(sumOf(paid, { state: "paid" }))}: ` : "";
   // "Chi non ha ancora versato l'IVA di marzo?"
   const nobody = query.per === "company" ? "Nessuno ha ancora da versare. " : "";

@@ -5,6 +5,7 @@ import { descending } from "../../../../shared/lists";
 import { exceeds, roundMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
+import { isWithin } from "../executor/matching";
 import { run } from "../executor/run";
 import { sumOf } from "../executor/worth";
 import { yearOf } from "../executor/years";
@@ -31,19 +32,23 @@ export function balanceDay(query: Query): Told | undefined {
   return { text, named: {}, actions: [] };
 }
 
-/** "Come mai la Conti non paga l'IVA venerdì anche lei?" Whoever pays by quarter has another day. */
+/** "Come mai la Conti non paga l'IVA venerdì?", "la verso anch'io?" Whoever pays by quarter has another day. */
 export function otherVatDay(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
-  const { rows, ask, only, time } = query;
-  const [company, ...others] = (only?.company ?? []).map((id) => context.companies.get(id));
-  const isOfVat = rows.join() === "taxes" && (only?.kind ?? ["iva"]).join() === "iva";
-  if (ask !== "why" || !isOfVat || time?.by !== "due" || !company || others.length > 0) return undefined;
+  const { rows, ask, only, time, state } = query;
+  const [company, ...others] = context.companies.values();
+  const isOfVat = rows.join() === "taxes" && (only?.kind ?? (ask === "why" ? ["iva"] : [])).join() === "iva";
+  const isAsked = ask === "why" || (ask === "whether" && state === "open");
+  if (!isAsked || !isOfVat || time?.by !== "due" || !company || others.length > 0) return undefined;
   const own: Query = { rows, only: { ...only, kind: ["iva"] }, state: "open", ask: "when" };
   const day = time.periods[0]!.to || todayUtc();
   const isFlatRate = accountingRegimeOn(company, day) === "forfettario";
-  if (isFlatRate || run({ ...own, time }, rowsOf).rows.length > 0) return undefined;
+  const isThen = ({ kind, dueDate }: Row) =>
+    kind.includes("iva") && time.periods.some((period) => isWithin(period, dueDate));
+  if (isFlatRate || rowsOf("taxes")?.some(isThen)) return undefined;
   const rhythm = vatPeriodicityOf(company, day) === "trimestrale" ? "ogni trimestre" : "ogni mese";
   const next = tell(run(own, rowsOf), context);
-  return { ...next, text: `${companyName(company.id, context)} versa l'IVA ${rhythm}. ${next.text}` };
+  const no = ask === "whether" ? "No. " : "";
+  return { ...next, text: `${no}${companyName(company.id, context)} versa l'IVA ${rhythm}. ${next.text}` };
 }
 
 /**

@@ -199,7 +199,9 @@ function ofIncomeTax(query: Query, { companies }: AiContext): Query {
 /** What was paid of taxes in a time is told by the payments: December's advance is one of that year. */
 function asPayments({ time, ...query }: Query): Query {
   const { rows, state, ask, only, value, against, first } = query;
-  const isSum = (ask === "amount" || ask === "number" || ask === "average") && !value && !only?.matter && !against;
+  // A form is paid to the State: from whom it was withheld only the tax itself tells.
+  const isOfThing = (only?.matter ?? only?.party ?? only?.document) !== undefined;
+  const isSum = (ask === "amount" || ask === "number" || ask === "average") && !value && !isOfThing && !against;
   // "Le imposte di giugno le avevo divise in tre" - "di quanto era l'ultima?"
   if (first?.which === "last" && time?.by === "due" && !only?.kind) return { ...query, time };
   const isOfForms = !only?.instalment && (only?.kind?.every((kind) => paidByForm.has(kind)) ?? true);

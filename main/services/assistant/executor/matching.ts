@@ -222,8 +222,10 @@ export function isWithin({ from, to }: Period, date: string | undefined): boolea
 const timeless = new Set<Row["rows"]>(["money", "companies"]);
 
 /** "Quanta IVA pago per luglio?" Whoever pays only that of July pays too little, if a small amount has waited for it. */
-function withWaited(rows: Row[], { value, against, per }: Query): Row[] {
-  if (against || (per && per !== "company") || (value && value !== "lateCost")) return rows;
+function withWaited(rows: Row[], { value, against, per, state }: Query): Row[] {
+  // What each client has paid for a month has no line that says of which others it is, too.
+  const isByItself = per && (per !== "company" || state === "paid");
+  if (against || isByItself || (value && value !== "lateCost")) return rows;
   const known = new Set(rows.map(({ id }) => id));
   return rows.flatMap((row) => {
     const waited = row.waited?.filter(({ id }) => !known.has(id)) ?? [];

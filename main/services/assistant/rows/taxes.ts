@@ -180,6 +180,7 @@ function vatRow(
     ? roundMoney(paid + ahead)
     : sumMoney(paidWithin(vatPeriod, company, context), ({ amount }) => amount);
   const more = isRunning ? unsentVat(context.invoices, companyId, months) : 0;
+  const paidDays = new Set(vatPayments(vatPeriod, company, context).map(({ date }) => date));
   const missed = missedAdvance
     ? `, acconto di ${formatEuro(missedAdvance)} in ritardo dal ${formatIsoDate(vatAdvanceDate(period))}`
     : "";
@@ -193,6 +194,7 @@ function vatRow(
     date: dueDate,
     dueDate,
     paidDate: left === 0 ? account?.paidOn : undefined,
+    partPaidOn: left > 0 && paidDays.size === 1 ? account?.paidOn : undefined,
     taxPeriod: monthsPeriod(months),
     // A quarter is paid with its interest.
     net: roundMoney(balance + interestToPay),
@@ -470,10 +472,12 @@ function withWaited(rows: Row[]): Row[] {
     const { total: owed, left = 0, dueDate = "", paidDate: paidOn, taxPeriod } = row;
     return { row, month: taxPeriod!.to.slice(0, 7), owed, left, dueDate, paidOn };
   });
-  return rows.map((row, place) => {
-    const waited = paidWithLast(periods.slice(0, place + 1));
-    return waited.length > 0 ? { ...row, waited: waited.map((one) => one.row) } : row;
-  });
+  const all = rows.map((row, place) => ({ row, waited: paidWithLast(periods.slice(0, place + 1)) }));
+  return all.map(({ row, waited }) => ({
+    ...row,
+    ...(waited.length > 0 && { waited: waited.map((one) => one.row) }),
+    paidWith: all.findLast((later) => later.waited.some((one) => one.row === row))?.row.title,
+  }));
 }
 
 export function taxRows(context: AiContext, areInOne = false): Row[] {

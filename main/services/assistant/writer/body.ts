@@ -15,7 +15,7 @@ import { fieldLines } from "./fields";
 import { countText, figureText, isOfMoney, isUnknown } from "./figures";
 import { countOfThem, differenceOfTwo, groupLines, ranking } from "./groups";
 import { listed, periodLabel } from "./labels";
-import { dayLine, listOf, refusalOf, rowLine } from "./rows";
+import { daysAhead, listOf, refusalOf, rowLine } from "./rows";
 import { dated, isPaid } from "./states";
 import { delaysText, lastOfThem, verdict } from "./verdict";
 
@@ -176,12 +176,13 @@ const dates: Way = ({ query, rows: found }, read, context) => {
   const hasMoved = first!.rows === "collections" || first!.rows === "payments";
   const isDue = (asksForRest(query) && !hasMoved) || first!.rows === "taxes";
   const isToSend = query.state === "unsent";
-  const usual = (query.state === "paid" && first!.paidDate) || (isDue ? first!.dueDate : first!.date);
+  const paidOn = query.state === "paid" ? (first!.paidDate ?? first!.partPaidOn) : undefined;
+  const usual = paidOn || (isDue ? first!.dueDate : first!.date);
   const day = isToSend ? first!.sendBy : usual || first!.dueDate;
-  const isLate = isDue && day !== undefined && day < today && first!.states.includes("open");
+  const isLate = isDue && !paidOn && day !== undefined && day < today && first!.states.includes("open");
   const isPast = isToSend && day !== undefined && day < today;
   // "In che giorni?"
-  const days = [...new Set(owed.flatMap(({ dueDate = "" }) => (dueDate >= today ? dueDate : [])))].sort();
+  const days = daysAhead(owed);
   const areFew = isDue && !isToSend && days.some((one) => one === day) && days.length > 1 && days.length < 4;
   const on = areFew ? listed(days.map(formatIsoDate)) : day && formatIsoDate(day);
   const said = on ? `${isLate ? "Scaduto il " : ""}${on}${isPast ? ", già passato" : ""}` : "Senza una data";
@@ -189,7 +190,7 @@ const dates: Way = ({ query, rows: found }, read, context) => {
     ? [`${said}: ${rowLine(first!, context)}.`]
     : [
         `${said}. ${whole === ofWhole && advance ? "Prima l'acconto, che ne fa parte. " : ""}${read}: ${figureText(whole, query)}.`,
-        ...listOf(rows, (row) => dayLine(row, context)),
+        ...listOf(rows, (row) => rowLine(row, context)),
       ];
 };
 

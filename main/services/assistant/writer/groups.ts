@@ -9,9 +9,9 @@ import { isOfThoseAway, isPunctual, longAway } from "../executor/groups";
 import { asksForDocuments, asksForRest } from "../executor/worth";
 import { type Query, type Row, times } from "../query";
 import { formatIsoDate } from "../text";
-import { countFirst, figureText, isOfMoney } from "./figures";
-import { groupName } from "./labels";
-import { listOf, rowLine } from "./rows";
+import { countFirst, figureText, isOfMoney, isUnknown } from "./figures";
+import { groupName, listed } from "./labels";
+import { daysAhead, listOf, rowLine } from "./rows";
 import { toBeBilled } from "./states";
 
 // By whom, by what and by when.
@@ -58,7 +58,18 @@ function groupFigure({ rows, days }: Group, query: Query, context: AiContext): s
   const isOfDays = days > 0 && (query.first?.of === "days" || (query.first?.of === "date" && asksForRest(query)));
   const last = query.first?.of === "date" && !asksForRest(query) && latest(rows.map(({ date = "" }) => date));
   if (last) return `l'ultima volta il ${formatIsoDate(last)}, ${figureText(rows, query)}`;
-  return `${isOfDays ? `${counted(days, "giorno", "giorni")} di ritardo, ` : ""}${figureText(rows, query)}`;
+  const late = isOfDays ? `${counted(days, "giorno", "giorni")} di ritardo, ` : "";
+  return `${late}${figureText(rows, query)}${untilWhen(rows, query)}`;
+}
+
+/** "Gli F24 di giugno, per tutti?" Each client has his own days. */
+function untilWhen(rows: readonly Row[], { per, state, time }: Query): string {
+  const isOfDay = time?.periods.every(({ from, to }) => from === to && to !== "");
+  const isAhead = ({ rows: kind, states, kind: kinds }: Row) =>
+    kind === "taxes" && !states.includes("late") && !kinds.includes("duty");
+  if (per !== "company" || state !== "open" || isOfDay || !rows.every(isAhead)) return "";
+  const days = daysAhead(rows.filter((row) => isUnknown(row) || exceeds(row.left ?? 0, 0)));
+  return days.length > 0 && days.length <= fewest ? `, entro il ${listed(days.map(formatIsoDate))}` : "";
 }
 
 export function ranking(found: Found, read: string, context: AiContext): string[] | undefined {

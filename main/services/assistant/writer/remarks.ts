@@ -11,7 +11,7 @@ import type { Row } from "../query";
 import { hasModule } from "../roles";
 import { datedTitle, figureText } from "./figures";
 import { companyName, listed, whatWasRead } from "./labels";
-import { dayLine, rowLine } from "./rows";
+import { rowLine } from "./rows";
 import { stampDutyIn } from "./stamp-duty";
 import { isOfNamed, isOpen, unissuedIn } from "./states";
 import { december, vatAdvanceWays } from "./vat-advance";
@@ -61,9 +61,8 @@ const stillRunning: Remark = ({ query, apart }, context) => {
   );
   const areFew = context.companyCount === 1 || (query.time && running.length <= mostRunning);
   const isOther = query.value === "credit" || query.value === "lateCost";
-  const lineOf = query.ask === "when" ? dayLine : rowLine;
   return (
-    running.length > 0 && !isOther && areFew && `In più: ${running.map((row) => lineOf(row, context)).join("; ")}.`
+    running.length > 0 && !isOther && areFew && `In più: ${running.map((row) => rowLine(row, context)).join("; ")}.`
   );
 };
 

@@ -4,6 +4,7 @@ import { formatEuro } from "../../../../shared/format";
 import { exceeds, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import { recordsById } from "../../../storage/remember";
+import { smallAmount } from "../../taxes/small-amounts";
 import type { AiContext } from "../context";
 import { daysOf } from "../executor/worth";
 import type { Row } from "../query";
@@ -124,7 +125,8 @@ function standingText(row: Row): string {
         ? `da restituire ${formatEuro(-left)}`
         : `${toPay[rows]}${isWhole ? "" : ` ${row.isMinimum ? "almeno " : ""}${formatEuro(left)}`}`;
     const part = row.dues && row.dues.length > 1 ? `di cui ${formatEuro(row.dues[0]!.left!)} ` : "";
-    return [exchange, paid > 0 && `versati ${formatEuro(paid)}`, rest, `${part}${dueText(row)}`]
+    const on = row.partPaidOn ? ` il ${formatIsoDate(row.partPaidOn)}` : "";
+    return [exchange, paid > 0 && `versati ${formatEuro(paid)}${on}`, rest, `${part}${dueText(row)}`]
       .filter(Boolean)
       .join(", ");
   }
@@ -132,7 +134,10 @@ function standingText(row: Row): string {
   if (rows === "taxes" && is("paid") && exceeds(paid, row.paidAhead ?? 0) && row.paidAhead)
     return `versati ${formatEuro(paid - row.paidAhead)} ${paidText(row)}, dopo l'acconto di ${formatEuro(row.paidAhead)}`;
   if (rows === "taxes" && is("paid") && total > 0) {
-    return [`versati ${formatEuro(paid || total)}`, paidText(row)].filter(Boolean).join(" ");
+    const together = row.paidWith
+      ? `, insieme a ${row.paidWith} (fino a ${formatEuro(smallAmount)} può aspettare)`
+      : "";
+    return [`versati ${formatEuro(paid || total)}`, paidText(row)].filter(Boolean).join(" ") + together;
   }
   if (row.kind.includes("duty"))
     return is("done") ? "segnata come fatta" : `non segnata come fatta, scadenza ${formatIsoDate(row.dueDate!)}`;
@@ -150,16 +155,20 @@ function vatOfBuyer({ rows, id, documentId = id, states }: Row, { invoices }: Ai
 }
 
 /** VAT of a time that still runs, and what its advance leaves of it. */
-function soFar({ total, left = 0, credit = 0, paidAhead = 0, leftWithUnsent, dueDate }: Row): string {
+function soFar({ total, left = 0, credit = 0, paidAhead = 0, leftWithUnsent, dueDate, taxPeriod }: Row): string {
   const then = leftWithUnsent === undefined || leftWithUnsent > 0 ? "" : "a credito di ";
   const more =
     leftWithUnsent === undefined || leftWithUnsent === left
       ? ""
       : `, con le fatture ancora da inviare ${then}${formatEuro(Math.abs(leftWithUnsent))}${then ? "" : " da versare"}`;
   if (total === 0 && credit > 0) return `a credito di ${formatEuro(credit)}${more}`;
-  if (paidAhead === 0) return `${formatEuro(total)}${more}`;
-  const rest = exceeds(left, 0) ? `restano ${formatEuro(left)}` : "non resta nulla";
-  return `${formatEuro(total)}; tolto l'acconto di ${formatEuro(paidAhead)} ${rest} da versare entro il ${formatIsoDate(dueDate!)}${more}`;
+  if (paidAhead === 0) return `${formatEuro(total)}${more}${dueDate ? `, entro il ${formatIsoDate(dueDate)}` : ""}`;
+  const day = formatIsoDate(dueDate!);
+  // Until it is over nobody knows that nothing will be left.
+  const rest = exceeds(left, 0)
+    ? `restano ${formatEuro(left)} da versare entro il ${day}`
+    : `per ora non resta nulla da versare entro il ${day}, contano le fatture fino al ${formatIsoDate(taxPeriod!.to)}`;
+  return `${formatEuro(total)}; tolto l'acconto di ${formatEuro(paidAhead)} ${rest}${more}`;
 }
 
 /** "Di chi sono le ritenute?" */
@@ -185,10 +194,10 @@ export function rowLine(row: Row, context: AiContext, isOfOne = context.companyC
     .join(": ");
 }
 
-/** "Quando la verso?" The VAT of a time that still runs has its day, too. */
-export function dayLine(row: Row, context: AiContext): string {
-  const isWithoutDay = isOfRunningTime(row) && !row.paidAhead && row.dueDate;
-  return `${rowLine(row, context)}${isWithoutDay ? `, entro il ${formatIsoDate(row.dueDate!)}` : ""}`;
+/** The days on which something is still to fall due. */
+export function daysAhead(rows: readonly Row[]): string[] {
+  const days = rows.flatMap(({ dueDate = "" }) => (dueDate >= todayUtc() ? dueDate : []));
+  return [...new Set(days)].sort();
 }
 
 export function listOf<Item>(items: readonly Item[], line: (item: Item) => string, most = 10): string[] {
