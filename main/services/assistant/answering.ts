@@ -1,6 +1,7 @@
 import { todayUtc } from "../../../shared/dates";
 import { remembered } from "../../../shared/remember";
 import {
+  withBillBefore,
   withCosts,
   withDebtorsNow,
   withDoubles,
@@ -178,7 +179,7 @@ const besides = [
 ] as const;
 
 /** And beside that there is nothing, too. */
-const always = [withDueFromCustomers, withOtherDues, withOtherDelays, withDoubles] as const;
+const always = [withBillBefore, withDueFromCustomers, withOtherDues, withOtherDelays, withDoubles] as const;
 
 /** "Lì dentro c'è anche ottobre?" What isn't a part of a sum is told beside it. */
 function partOf(query: Query, whole: Query, context: AiContext): Told {

@@ -11,6 +11,7 @@ import {
 import { everydayAnswer } from "./everyday/answers";
 import { answerEvidence, conversationEvidence, joinedEvidence, refusalEvidence } from "./evidence";
 import { speaksOf } from "./executor/matching";
+import { asksForTotal } from "./executor/worth";
 import {
   type ConversationalIntent,
   createConversationalAnswer,
@@ -204,6 +205,8 @@ function toldAgain(asked: AskedQuery, said: Said, isShort: boolean, context: AiC
   const verdict = `${isDoubled ? "forse " : ""}${isRight === isDoubled ? "no" : "sì"}. `;
   const opening = isJudged ? upperFirst(verdict) : isSure ? heldAgainst(doubted, said, query, isRight) : "";
   const except = isJudged && unissued ? [unissued] : [];
+  // "Sicuro che non manchi una fattura?"
+  const isOfSales = isRight === undefined && query.rows.join() === "sales" && asksForTotal(query);
   const lines = [
     ...except,
     ...(withoutDouble ? [withoutDouble] : []),
@@ -211,6 +214,7 @@ function toldAgain(asked: AskedQuery, said: Said, isShort: boolean, context: AiC
     "Dai dati che ci sono risulta:",
     ...said.text.split("\n").filter((line) => line !== withoutDouble && !except.includes(line)),
     ...explained,
+    ...(isOfSales ? [checkData({ check: { isOfNumbers: true }, about: query.only }, context).text] : []),
   ];
   return `${opening}${lines.join("\n")}`;
 }

@@ -332,6 +332,27 @@ test.each<[question: string, query: Partial<Query>, told: RegExp]>([
     { rows: ["sales"], ...during("2025-11-01", "2025-11-30") },
     /^Non si può dire: i documenti cominciano da gennaio 2026\. Vendite, /,
   ],
+  [
+    "A febbraio quanto ho venduto?",
+    { rows: ["sales"], ...during("2026-02-01", "2026-02-28") },
+    /^Non si può dire, mancano i documenti\. Vendite, /,
+  ],
+  [
+    "Più di gennaio?",
+    {
+      ...{ rows: ["sales"], ...during("2026-02-01", "2026-02-28") },
+      against: { time: { from: "2026-01-01", to: "2026-01-31" } },
+    },
+    /^Non si può dire, mancano i documenti\. Vendite, /,
+  ],
+  [
+    "Il mese peggiore?",
+    {
+      ...{ rows: ["sales"], only: { company: ["alfa"] }, per: "month", first: { which: "least", of: "amount" } },
+      ...during("2026-01-01", "2026-04-30"),
+    },
+    /^(?!.*febbraio)gennaio 2026: .*\nVendite, .*, gennaio 2026 e dal 01\/03\/2026 al 30\/04\/2026:\n/s,
+  ],
   ["Cosa scade?", { ...open, ask: "when", ...during("2026-05-18", "2026-05-24", "due") }, /\n- Estratto conto: entro/],
   [
     "Le fatture di febbraio le ho mandate?",

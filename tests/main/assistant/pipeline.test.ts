@@ -305,7 +305,10 @@ test.each<[Check, told: RegExp]>([
     { period: { from: "2026-03-01", to: "2026-03-31" } },
     /^Marzo 2026: non tutto torna, da controllare:\n- Fattura 3\/2026 .* forse/,
   ],
-  [{ period: { from: "2026-02-01", to: "2026-02-28" } }, /^Febbraio 2026: tutto torna, per quanto/],
+  [
+    { period: { from: "2026-02-01", to: "2026-02-28" } },
+    /^Febbraio 2026: nelle fatture non vedo errori .*, ma c'è qualcosa di scaduto\.\n/,
+  ],
 ])("a check of %j has what was asked for in its first line", (check, told) => {
   const firm = firmOn("2026-05-15");
   const twice = firm.invoices.filter(({ id }) => id === "alfa-passiva-3").map((one) => ({ ...one, id: "again" }));

@@ -839,7 +839,35 @@ test.each<[string, Invoice[], Partial<Query>, RegExp]>([
     "what is sold together isn't told apart",
     [invoice({ ...sent, lines: [{ ...rent, description: "Pratiche e visure" }] })],
     { only: { matter: ["visure"] } },
-    /^C'è solo "Pratiche e visure"\. Vendite/,
+    /^Non so distinguere "visure": c'è solo "Pratiche e visure"\. Vendite/,
+  ],
+  [
+    "nor are pieces counted",
+    [invoice({ ...sent, lines: [{ ...rent, description: "Televisori" }] })],
+    { ask: "number", only: { matter: ["televisori"] } },
+    /^Quanti pezzi non si sa, solo quante fatture\. Vendite, "televisori", .*: 1 fattura/,
+  ],
+  [
+    "the last bill is held against the one before",
+    [100, 100, 150].map((unitPrice, place) => {
+      const issueDate = `2026-0${place + 2}-05`;
+      const lines = [{ ...rent, unitPrice, description: "Energia elettrica" }];
+      return bill({ id: issueDate, number: `${place}`, issueDate, imponibile: unitPrice, lines });
+    }),
+    { rows: ["purchases"], only: { matter: ["energia"] }, first: { which: "last", of: "date" } },
+    /^.*: 150,00 € .*\n50,00 € di più \(\+50,0%\) rispetto alla volta prima: /,
+  ],
+  [
+    "whoever has waited longest is paid first",
+    [bill({ id: "ahead", number: "2", dueDate: "2026-05-20" }), bill({ id: "late", dueDate: "2026-05-01" })],
+    { rows: ["purchases"], state: "open", per: "party", first: { which: "next", of: "date" } },
+    /^seller: 14 giorni di ritardo/,
+  ],
+  [
+    "papers that nobody has asked for aren't missing",
+    [],
+    { rows: ["requests"], state: "open", ask: "whether", only: { matter: ["estratto conto"] } },
+    /^Niente in sospeso\. /,
   ],
   [
     "why so little was earned is told by the costs",

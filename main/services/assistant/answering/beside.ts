@@ -6,7 +6,7 @@ import type { AiContext } from "../context";
 import { type Found, type Group, isNothing, type RowsOf } from "../executor/found";
 import { isWithin, matchingRows, speaksOf } from "../executor/matching";
 import { run } from "../executor/run";
-import { daysOf, isLate, lateCostOf } from "../executor/worth";
+import { asksForTotal, daysOf, isLate, lateCostOf } from "../executor/worth";
 import { billedFor, ever, incomeTaxes, isEver, otherSide, type Period, type Query, type Row } from "../query";
 import { doublesAmong, titleOfFirst } from "../rows/flaws";
 import { formatIsoDate } from "../text";
@@ -14,6 +14,7 @@ import { fixedContributions } from "../writer/contributions";
 import { figureText } from "../writer/figures";
 import { earnedBeforeTaxes, flatRateTaxes } from "../writer/flat-rate";
 import { groupName, listed } from "../writer/labels";
+import { lastChange, regularOf } from "../writer/price";
 import { unknownText } from "../writer/remarks";
 import { listOf, rowLine } from "../writer/rows";
 import { isOpen } from "../writer/states";
@@ -143,9 +144,23 @@ export function withThingsFound(told: Told, { query, rows }: Found): Told {
   const isOther = isBought && !names.some((name) => isCalled(matter, name));
   const said = held ?? matter.slice(0, 1);
   const isShared = found.some((name) => said.some((thing) => isOfMore([thing], name)));
+  // "Quanti tablet ho venduto?" - "e di televisori?" Invoices are counted, and no pieces.
+  if (query.ask === "number" && query.rows.join() === "sales" && !query.only?.kind)
+    return { ...told, text: `Quanti pezzi non si sa, solo quante fatture. ${told.text}` };
   if (found.length === 0 || found.length > 3 || !(isOther || isShared)) return told;
   const called = listed(found.map((name) => `"${name}"`));
-  return { ...told, text: `C'è solo ${called}. ${told.text}` };
+  const unknown = isShared && !held && asksForTotal(query) ? `Non so distinguere "${matter[0]}": c'è` : "C'è";
+  return { ...told, text: `${unknown} solo ${called}. ${told.text}` };
+}
+
+/** "L'ultima bolletta è alta?" What comes regularly is held against the one before. */
+export function withBillBefore(told: Told, { query, rows: [last, ...others] }: Found, rowsOf: RowsOf): Told {
+  const { rows, first, ask, only } = query;
+  const isOfLast = first?.which === "last" && ask === "amount" && only?.matter && others.length === 0;
+  if (!isOfLast || rows.join() !== "purchases") return told;
+  const regular = regularOf(run({ rows, only, ask, time: ever }, rowsOf).rows);
+  const change = regular && regular.bills.at(-1)!.date === last?.date && lastChange(regular);
+  return change ? { ...told, text: told.text.replace(/$/m, `\n${change}.`) } : told;
 }
 
 const mostDoubles = 5;

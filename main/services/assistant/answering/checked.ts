@@ -5,6 +5,7 @@ import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
 import { isWithin, speaksOf } from "../executor/matching";
 import { run } from "../executor/run";
+import { isLate } from "../executor/worth";
 import type { Period, Query, Row } from "../query";
 import type { Asked, Check } from "../reading/asked";
 import {
@@ -156,8 +157,9 @@ function allWrong(
   const flaws = flawsOf(period, context).filter(isAsked);
   const open = isAgain ? [] : leftOpen(period, rowsOf, context).filter(isAsked);
   const lines = (rows: readonly Row[]) => listOf(rows, (row) => rowLine(row, context));
-  const ofAll =
-    "tutto torna, per quanto posso controllare (nessuna ricevuta doppia, nessuna fattura scartata o non registrata).";
+  const isRight = open.some(isLate) ? "nelle fatture non vedo errori" : "tutto torna, per quanto posso controllare";
+  const but = open.some(isLate) ? ", ma c'è qualcosa di scaduto" : "";
+  const ofAll = `${isRight} (nessuna ricevuta doppia, nessuna fattura scartata o non registrata)${but}.`;
   const isFine = missing || besides ? "nei documenti arrivati non vedo errori." : ofAll;
   const found = flaws.length > 0 ? `${missing ? "" : "non tutto torna, "}da controllare:` : isFine;
   const text = [

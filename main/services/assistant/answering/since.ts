@@ -1,10 +1,12 @@
-import { addDaysIso, monthLabel, monthsAfter, todayUtc } from "../../../../shared/dates";
+import { monthLabel, monthsAfter, monthsBetween, todayUtc } from "../../../../shared/dates";
 import { groupBy } from "../../../../shared/lists";
 import type { AiContext } from "../context";
 import { isForgotten, isNothing, type RowsOf } from "../executor/found";
+import { inOne } from "../executor/matching";
 import { run } from "../executor/run";
 import { asksForRest, isLate } from "../executor/worth";
 import { ever, movedFor, type Period, type Query, type Row, type RowKind, times } from "../query";
+import { monthsPeriod } from "../rows/months";
 import { companyName, listed, whatWasRead } from "../writer/labels";
 import { listOf, rowLine } from "../writer/rows";
 import { tell } from "../writer/tell";
@@ -43,6 +45,12 @@ function missingMonths(rowsOf: RowsOf): Map<string, string[]> {
       return [companyId, [...months].filter(isMissing).sort()];
     }),
   );
+}
+
+/** Whether nothing of a month has come from any of these. */
+function neverCame(rowsOf: RowsOf, companies: readonly string[]): (month: string) => boolean {
+  const [ended, awaited] = [missingSince(rowsOf), missingMonths(rowsOf)];
+  return (month) => companies.every((id) => month >= (ended.get(id) ?? "9999") || awaited.get(id)?.includes(month));
 }
 
 /** What is worked out from documents. */
@@ -106,15 +114,21 @@ export function missingBefore(query: Query, rowsOf: RowsOf, context: AiContext):
 
 /** "L'IVA di settembre è pagata?" Of a time from which nothing has come nobody knows whether there was any. */
 export function withoutPapers(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
-  const { rows, time, against } = query;
-  const [since, ...others] = [...missingSince(rowsOf).values()];
-  const isOfMissing = ({ from, to }: Period) => from >= `${since}-01` && to !== "" && from <= todayUtc();
-  if (!since || others.length > 0 || context.companyCount > 1 || rows.includes("requests") || !isOfAll(query))
-    return undefined;
-  if (!time || time.by === "due" || against || !time.periods.every(isOfMissing)) return undefined;
-  const found = run(query, rowsOf);
+  const { rows, time, against, first } = query;
+  const isOfOne = context.companyCount === 1 && !rows.includes("requests") && isOfAll(query);
+  if (!isOfOne || !time || time.by === "due") return undefined;
+  const isMissing = neverCame(rowsOf, [...context.companies.keys()]);
+  // A year that runs is held against the one before as far as it has come.
+  const isOfMissing = ({ from, to }: Period) =>
+    from !== "" && to !== "" && (against ? to : from) <= todayUtc() && monthsBetween(from, to).every(isMissing);
+  const asked = [...time.periods, ...(against && "time" in against ? [against.time] : [])];
+  const periods = asked.filter(isOfMissing);
+  // "Maggio è peggio di aprile?" Of what is held against each other all have to be known.
+  if (periods.length === 0 || (periods.length < asked.length && !first && !against)) return undefined;
+  const ofMissing: Query = { ...query, against: undefined, time: { ...time, periods } };
+  const found = run(ofMissing, rowsOf);
   if (!found.rows.every(isNothing) || found.apart.length > 0) return undefined;
-  const told = found.rows.map((row) => rowLine(row, context)).join("; ") || whatWasRead(query, context);
+  const told = found.rows.map((row) => rowLine(row, context)).join("; ") || whatWasRead(ofMissing, context);
   const text = [`Non si può dire, mancano i documenti. ${told}.`, ...nextTo(found, context)];
   return { text: text.join("\n"), named: namedIn(found.rows), actions: [] };
 }
@@ -196,19 +210,20 @@ export function ofKnownMonths(query: Query, rowsOf: RowsOf): Query {
   const { rows, only, per, ask, first, time } = query;
   const isRanked = per !== undefined && times.has(per) && (ask === "average" || first?.which === "least");
   if (!isRanked || !rows.every((kind) => ofDocuments.has(kind)) || time?.by === "taxPeriod") return query;
-  const missing = missingSince(rowsOf);
   // "Il mese più fiacco dell'asilo?" Only one of several clients may have sold such things.
-  const known = run({ rows, only, ask: "amount", time: ever }, rowsOf).rows;
-  const companies = new Set(known.map(({ companyId }) => companyId));
-  const whens = [...companies].map((id) => missing.get(id));
-  const since = whens.includes(undefined) ? undefined : whens.sort().at(-1);
-  if (!since) return query;
-  const to = addDaysIso(`${since}-01`, -1);
-  const own = (rowsOf(rows[0]!) ?? []).filter(({ companyId }) => companies.has(companyId));
-  const asked = time?.periods[0] ?? { from: `${monthsAfter(since, -12)}-01`, to: "" };
-  const from = [asked.from, `${firstMonth(own)}-01`].sort()[1]!;
-  const isTouched = from < to && (!asked.to || asked.to > to);
-  return isTouched ? { ...query, time: { periods: [{ from, to }], by: "own" } } : query;
+  const found = run({ rows, only, ask: "amount", time: ever }, rowsOf).rows;
+  const companies = [...new Set(found.map(({ companyId }) => companyId))];
+  const isMissing = neverCame(rowsOf, companies);
+  // Without a time it is the last year of which there is something.
+  const last = monthsBetween(monthsAfter(todayUtc(), -36), todayUtc()).findLast((month) => !isMissing(month));
+  if (!last) return query;
+  const lastYear = isMissing(monthsAfter(todayUtc(), -1)) && [{ from: `${monthsAfter(last, -11)}-01`, to: "" }];
+  const asked = time?.periods ?? (lastYear || run(query, rowsOf).query.time?.periods) ?? [];
+  const begun = firstMonth((rowsOf(rows[0]!) ?? []).filter(({ companyId }) => companies.includes(companyId)));
+  const months = asked.flatMap(({ from, to }) => monthsBetween(from, to || todayUtc())).filter((one) => one >= begun);
+  const known = months.filter((month) => !isMissing(month));
+  if (known.length === 0 || known.length === months.length) return query;
+  return { ...query, time: { periods: inOne(known.map((month) => monthsPeriod([month]))), by: "own" } };
 }
 
 /** "Il mese in cui ha lavorato meno quest'anno?" Where only one has come, nobody knows. */

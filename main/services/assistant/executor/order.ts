@@ -63,7 +63,9 @@ export function nearest(found: Row[], query: Query): Row[] {
   const isNote = ({ kind }: Row) => kind.includes("creditNote") && !query.only?.kind?.includes("creditNote");
   const billed = query.only?.document ? rows : rows.filter((row) => !isNote(row));
   const inOrder = (billed.length > 0 ? billed : rows).toSorted(ascending((row) => dayOf(row, query)));
-  const days = new Set(inOrder.map((row) => dayOf(row, query)).filter((day) => day >= today));
+  // "Chi devo pagare per primo?" Whoever has waited longest.
+  const isOfWhom = query.per === "party" && query.state === "open" && query.rows.join() === "purchases" && !time;
+  const days = new Set(inOrder.map((row) => dayOf(row, query)).filter((day) => day >= today || isOfWhom));
   // "Quale pago per primo?" Of what is late it is the oldest.
   const all = first?.which === "next" && query.state === "late" ? inOrder.map((row) => dayOf(row, query)) : [];
   const next = [...days, ...new Set(all)][after];

@@ -60,11 +60,13 @@ export function asksAgain(sentence: Sentence, spoken: Spoken, things: readonly s
   return query.only?.matter !== undefined && more.length === 0 && thing?.[0] === others.join(" ");
 }
 
-/** "Quanto ha speso di benzina?" - "e di programmi per il PC?", "e con le cene?" Nothing is said but another thing. */
+/** "Quanto ha speso di benzina?" - "e di programmi per il PC?", "e le bollette?" Nothing is said but another thing. */
 export function asksOfOther(sentence: Sentence, { query, section }: Spoken, things: readonly string[][]): boolean {
-  const rest = /^(?:e|ma) (?:di|con|co[il])(?: (?:il|lo|la|l|i|gli|le))? (.+)$/.exec(sentence.words.join(" "))?.[1];
+  if (section || !query || !isOfTrade(query)) return false;
+  const said = sentence.words.join(" ");
+  const [, of, rest] = /^(?:e|ma) (di |con |co[il] )?(?:(?:il|lo|la|l|i|gli|le) )?(.+)$/.exec(said) ?? [];
   const [[thing] = []] = thingsIn(sentence, things);
-  return !section && query !== undefined && isOfTrade(query) && !!thing && inFull(thing, sentence) === rest;
+  return !!thing && inFull(thing, sentence) === rest && (of !== undefined || query.rows.join() === "purchases");
 }
 
 /** The question before, asked of another thing: of what it is called where there is any. */

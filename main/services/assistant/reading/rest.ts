@@ -40,7 +40,7 @@ function toldIn(plain: string, told: readonly string[]): string[] {
 /** "È pagata?" asks for the same. */
 const isOwed = ({ rows, ask, state = rows.join() === "taxes" ? "open" : undefined }: Query) =>
   (state === "open" || state === "late" || (state === "paid" && ask === "whether")) &&
-  rows.every((one) => one === "sales" || one === "purchases" || one === "taxes");
+  rows.every((one) => one === "sales" || one === "purchases" || one === "taxes" || one === "requests");
 
 /** The question before, without what is left out now. */
 function lastWithout(last: Query, whom: readonly string[], things: readonly string[]): Query {
@@ -54,10 +54,11 @@ function lastWithout(last: Query, whom: readonly string[], things: readonly stri
   const own = [...kind.filter((one) => one !== "f24"), ...matter, ...document, ...(party ?? [])];
   const isOfThat = things.length > 0 ? own.some((one) => things.includes(one)) : own.length > 0;
   if (!isOwed(last)) return last;
+  const isToPay = rows.every((one) => one === "purchases" || one === "taxes");
   // "È tutto pagato?" - "nient'altro?" is asked of what isn't.
   if (!isOfThat) return state === "paid" ? { ...last, state: "open" } : last;
   return {
-    ...{ rows: rows.includes("sales") ? rows : ["purchases", "taxes"], state: state === "paid" ? "late" : state, ask },
+    ...{ rows: isToPay ? ["purchases", "taxes"] : rows, state: state === "paid" ? "late" : state, ask },
     ...(company && { only: { company } }),
     ...(time?.by === "due" && { time }),
   };
@@ -98,7 +99,9 @@ export function besides(
   // "Gli altri hanno pagato tutto?" goes on from who was told, however few words it has.
   const understood = asked?.is === "unsure" && asked.words.length === 0 ? asked.understood : undefined;
   const query = asked?.is === "query" ? asked.query : asked ? understood : again;
-  const isTold = query?.rows.every((one) => one === "taxes" || ofTrade.has(one));
+  const isTold = query?.rows.every(
+    (one) => one === "taxes" || ofTrade.has(one) || (one === "requests" && said === "questo"),
+  );
   if (!query || !isTold || (things.length + whom.length === 0 && !isOwed(query))) return undefined;
   if (areMeant) return { is: "query", query: { ...query, only: { ...query.only, [whose]: whom } } };
   // "L'IVA di marzo?" - "oltre all'IVA cosa gli scade?" Whatever has to be paid, unless it goes to the State.

@@ -219,12 +219,15 @@ function afterDoubles(
   asked: Asked,
   { asked: told, section, company }: Spoken,
 ): Asked | undefined {
-  const isOfThem = section === ofDouble || (told?.is === "section" && told.check?.isOfDoubles);
+  const before = told?.is === "section" ? told.check : undefined;
+  // Of all that a check finds only a double is taken away.
+  const isOfRemedy = /\b(?:tolg|togl|lev[aio]|cambi|divent)/.test(plain);
+  const isOfThem = section === ofDouble || (isOfRemedy ? before : before?.isOfDoubles);
   const isOfVat = /^(?!.*\bcome\b).*\b(?:iva|liquidazion\w+|f24)\b/.test(plain);
   const isOfText = isOfVat && asked.is === "section" && [ofDouble, ofFigures].includes(asked.section);
   // "Quindi i costi di luglio sono gonfiati?"
   const isOfCosts = ofTooMuch.test(plain);
-  if (!isOfThem || !(isOfText || isOfCosts || /\b(?:tolg|togl|lev[aio]|cambi|divent)/.test(plain))) return undefined;
+  if (!isOfThem || !(isOfText || isOfCosts || isOfRemedy)) return undefined;
   const about = { company: some(companies.map(({ id }) => id)) ?? company };
   if (!isOfVat && !isOfCosts) return { is: "section", section: ofDouble, about };
   const ofWhat: Check = isOfVat ? { isOfVat: true } : { isOfCosts: true };

@@ -277,7 +277,12 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   if (what.label === "text") return textBy(sentence, guesses, values, spoken, language);
   const isThere = (query: Query) => known.hasNothing?.(query) === false;
   const readings = readingsOf([what, next], guesses, values, sentence, spoken, language);
-  const found = (isAhead(readings[0], sentence) ? undefined : readings.find(isThere)) ?? readings[0];
+  // "Devo ancora pagare qualcosa?", "vi manca qualcosa?" That nothing is left is an answer: what others owe is none.
+  const [{ rows, state, only = {} }] = readings;
+  const isOfAny = Object.keys(only).every((part) => part === "company") && next.sureness < what.sureness / 2;
+  const isRest = isOfAny && (state === "open" || state === "late");
+  const isMeant = (one: Query) => isThere(one) && (!isRest || one.rows.some((kind) => rows.includes(kind)));
+  const found = (isAhead(readings[0], sentence) ? undefined : readings.find(isMeant)) ?? readings[0];
   const asAgain = askedAgain(sentence, found, spoken);
   // Of a supplier it isn't asked what was asked of a customer, but of each client of a firm the same.
   const isOfClient = sentence.companies.length > 0;

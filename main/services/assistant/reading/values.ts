@@ -123,6 +123,9 @@ function mattersIn(sentence: Sentence, { query }: Spoken, things: readonly strin
   const named = thingsIn(sentence, things).flat();
   // "Vernici, quanto ho speso?" A word that isn't usual may be a thing wherever it stands.
   const unusual = unknownWords(sentence).map(({ word }) => word);
+  const before = query?.only?.matter;
+  // "Quanto spendo di luce?" - "l'ultima bolletta è alta?" is one of those.
+  const isOfSame = /^bollett[ae]$/.test(named[0] ?? "") && before?.some((name) => named.includes(name));
   return {
     said: some(workers.length > 0 ? workers : named.length > 0 ? named : unusual),
     paper: paper ? [paper] : undefined,
@@ -130,7 +133,7 @@ function mattersIn(sentence: Sentence, { query }: Spoken, things: readonly strin
     part: some(ofTax.map(({ meaning }) => meaning.slice("tax-part=".length))),
     adviser: ["contabilita", "commercialista"],
     // "E le vernici?" takes the place of what was spoken of.
-    kept: some(named) ?? query?.only?.matter,
+    kept: isOfSame ? before : (some(named) ?? before),
   };
 }
 
@@ -146,12 +149,14 @@ export function valuesIn(sentence: Sentence, spoken: Spoken, known: Known, { thi
   const numbers = documents.map((number) => known.documentsCalled(number, sentence)[0] ?? number);
   const { query, named, listed } = spoken;
   const told = named.document ?? [];
+  // "Ho fatture doppie?" - "quale delle due è da pagare?"
+  const ofCheck = spoken.asked?.is === "section" && spoken.asked.check ? some(told) : undefined;
   return {
     party: whomIn("party", party, spoken),
     company: whomIn("company", company, spoken),
     document: {
       said: some(numbers),
-      spoken: some(query?.only?.document ?? told.slice(0, 1)),
+      spoken: ofCheck ?? some(query?.only?.document ?? told.slice(0, 1)),
       second: some(listed.document?.slice(1, 2)),
       third: some(listed.document?.slice(2, 3)),
       last: some(told.slice(1).slice(-1)),

@@ -40,6 +40,8 @@ export function nothing(found: Found, read: string, context: AiContext): string[
   const isOfBound = query.per !== undefined && (query.atLeast ?? query.atMost) !== undefined;
   const nobody = times.has(query.per) ? "nessun periodo" : "nessuno";
   const said = isOfBound ? nobody : `${none}non risulta nulla${where}`;
-  const verdict = holds === undefined ? "" : query.ask === "why" ? "Non risulta così. " : yesOrNo(found);
+  // What nobody has asked for isn't missing.
+  const isOpen = query.rows.join() === "requests" && query.state === "open" && query.ask === "whether";
+  const verdict = holds === undefined && !isOpen ? "" : query.ask === "why" ? "Non risulta così. " : yesOrNo(found);
   return [`${verdict}${read}: ${said}.`, ...nextTo(found, context)];
 }

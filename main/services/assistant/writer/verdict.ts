@@ -108,7 +108,7 @@ const toDo: Partial<Record<RowKind, [some: string, none: string]>> = {
   purchases: ["C'è ancora da pagare. ", "Niente da pagare. "],
   sales: ["C'è ancora da incassare. ", "Niente da incassare. "],
   work: ["C'è ancora da fare. ", "Niente da fare. "],
-  requests: ["Manca ancora qualcosa. ", "Non manca niente. "],
+  requests: ["Manca ancora qualcosa. ", "Niente in sospeso. "],
 };
 
 /** "Devo ancora pagare?", "ho finito?" One asks for the opposite of the other. */
@@ -244,7 +244,10 @@ export function verdict(found: Found, asked: string, context: AiContext): string
     ];
   }
   const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta così. ") : yesOrNo(found);
-  if (rows.length === 1) return [`${said}${rowLine(rows[0]!, context)}${inTimeText(rows[0]!, query)}.`];
+  // "L'estratto conto ce l'avete?" - "vi manca altro?"
+  const isOfPapers = query.rows.join() === "requests" && query.state === "open" && !query.time && !query.only?.matter;
+  const rest = isOfPapers && holds ? " Nient'altro." : "";
+  if (rows.length === 1) return [`${said}${rowLine(rows[0]!, context)}${inTimeText(rows[0]!, query)}.${rest}`];
   // "È arrivato qualche documento?", "sono arrivati i documenti?"
   const arrived = query.state === "done" ? rows.filter((row) => row.rows === "requests" && !isAwaited(row)) : [];
   if (arrived.length > 0 && !holds) {
