@@ -5,6 +5,7 @@ import { speaksOf } from "../executor/matching";
 import type { Row } from "../query";
 import { hasModule } from "../roles";
 import { flawsIn } from "../rows/flaws";
+import { isOfRunningTime } from "../writer/figures";
 import { listOf, rowLine } from "../writer/rows";
 import { namedIn, type Told } from "../writer/told";
 import { balanceParts, bankParts, journalParts, marginParts } from "./books";
@@ -88,6 +89,12 @@ export function isIntent(name: string): name is OperationalIntent {
   return name in answers;
 }
 
+/** These answers keep their words: VAT of a time that still runs has no day in them, nor has what was paid in part. */
+function plainLine(row: Row, context: AiContext): string {
+  const dueDate = isOfRunningTime(row) && !row.paidAhead ? undefined : row.dueDate;
+  return rowLine({ ...row, dueDate, partPaidOn: undefined }, context);
+}
+
 /** Its opening and the four texts, and below them what they count: first what the question names, as the LIPE. */
 export function everydayAnswer(intent: OperationalIntent, context: AiContext, question = ""): Told {
   const { parts, area } = answers[intent];
@@ -98,7 +105,7 @@ export function everydayAnswer(intent: OperationalIntent, context: AiContext, qu
   const words = question.split(/[^\p{L}\d]+/u).filter((word) => word.length > 2);
   const counted = (texts.counted ?? []).toSorted(ascending(({ title }) => (speaksOf(words, title) ? 0 : 1)));
   return {
-    text: [formatAnswer(texts, context), ...listOf(counted, (row) => rowLine(row, context))].join("\n"),
+    text: [formatAnswer(texts, context), ...listOf(counted, (row) => plainLine(row, context))].join("\n"),
     named: namedIn(counted),
     actions: [],
   };

@@ -39,14 +39,13 @@ export function invoicesCounted(invoices: readonly Invoice[], context: AiContext
 /** Something that is only to be done. */
 export const toDo = (item: Item): Row => workRow(item);
 
-/** What has no amount yet is told as unknown, and the VAT of a month that still runs isn't owed: it has no day here. */
+/** What has no amount yet is told as unknown, and the VAT of a month that still runs isn't owed. */
 export function toPay({ id, companyId, title, dueDate, amount = 0, pays }: Payment, kind: Kind[] = []): Row {
   const left = exceeds(amount, 0) && !kind.includes("duty") ? amount : undefined;
   const isRunning = pays?.tax === "iva" && pays.period >= todayUtc().slice(0, 7);
   const isApart = isRunning && !isVatAdvance({ pays, dueDate });
   const money = { net: amount, total: amount, left, states: isApart ? [] : standing(left, dueDate) };
-  const day = isApart ? undefined : dueDate;
-  return { ...blank, rows: "taxes", id, companyId, title, kind, dueDate: day, ...money, isApart };
+  return { ...blank, rows: "taxes", id, companyId, title, kind, dueDate, ...money, isApart };
 }
 
 /** Money or a paper of a day, which is neither owed nor paid. */
