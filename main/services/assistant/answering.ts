@@ -9,6 +9,7 @@ import {
   withDueUntilThen,
   withEstimate,
   withLateInstalment,
+  withLateTaxes,
   withOtherDelays,
   withOtherDues,
   withThingsFound,
@@ -171,6 +172,7 @@ const byTheirRows: readonly ((query: Query, rowsOf: RowsOf) => Query)[] = [
 const besides = [
   withCosts,
   withLateInstalment,
+  withLateTaxes,
   withMonthAlone,
   withDebtorsNow,
   withThoseLate,

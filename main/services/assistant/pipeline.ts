@@ -246,11 +246,14 @@ function heldAgainst(amounts: readonly number[], { text }: Said, { rows, only, s
   const told = (whole.match(/\d[\d.]*,\d\d(?=\s€)/g) ?? []).map((one) =>
     Number(one.replaceAll(".", "").replace(",", ".")),
   );
-  const other = amounts.find((amount) => !told.some((one) => Math.abs(one - amount) < 1));
+  const isTold = (amount: number, within: number) => told.some((one) => Math.abs(one - amount) < within);
+  // "74 mila euro" is said of 74.100, too.
+  const other = amounts.find((amount) => !isTold(amount, amount % 1000 === 0 ? amount / 100 : 1));
   // "Sei sicuro? A me veniva 1.826" asks for no yes.
   const no = isRight === undefined ? "" : isRight ? "No, " : "Sì, ";
   if (other !== undefined) return `${no}${formatEuro(other)} non mi torna. `;
-  return amounts.length > 0 ? `${isRight === false ? "No" : "Sì"}, torna. ` : "";
+  const torna = amounts.every((amount) => isTold(amount, 1)) ? "torna" : "circa";
+  return amounts.length > 0 ? `${isRight === false ? "No" : "Sì"}, ${torna}. ` : "";
 }
 
 function isOfCheck(asked: Asked, { question }: Setting): boolean {

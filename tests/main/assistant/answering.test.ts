@@ -366,6 +366,11 @@ test.each<[question: string, query: Partial<Query>, told: RegExp]>([
     /^No\. Fatture di febbraio: scadenza 10\/04\/2026/,
   ],
   [
+    "Alfa è in regola o manca qualcosa?",
+    { rows: ["requests"], state: "open", ask: "whether", only: { company: ["alfa"] } },
+    /^Manca ancora qualcosa\. .*\nÈ scaduto anche: IVA /s,
+  ],
+  [
     "Quali clienti sono in regola con i documenti?",
     { rows: ["requests"], state: "inTime", per: "company" },
     /^In regola con i documenti: (?!.*Alfa).*Beta.*\n- Alfa S\.r\.l\., Fatture di febbraio/,

@@ -44,6 +44,7 @@ test("a figure that is doubted is told again with what may change it, and a chec
   const flaw = "- Fattura 4/2026 del 10/04/2026 non ancora registrata in contabilità, Cliente di alfa, 1.220,00 €";
   expect(await ask("il totale è giusto?")).toBe(`Sì. Da controllare:\n${flaw}\nDai dati che ci sono risulta:\n${told}`);
   expect(await ask("il totale è sbagliato?")).toMatch(/^No\. Da controllare:/);
+  expect(await ask("quest'anno Alfa ha fatturato 80 mila euro, giusto?")).toMatch(/^No, 80\.000,00 € non mi torna\. /);
   expect(await ask("i numeri di Alfa sono affidabili?")).toMatch(`Non tutto torna, da controllare:\n${flaw}\n`);
   expect(await ask("e quelli di Beta?")).toMatch(/^Tutto torna, per quanto posso controllare/);
   expect(await ask("ma sei sicuro?")).toMatch(/^Ho guardato \d+ fatture: .*\nTutto torna/);

@@ -212,7 +212,7 @@ test("data are right though the evidence of a delivered invoice isn't kept", () 
   const invoices = firm.invoices.map((one) => ({ ...one, xmlHash: undefined, sdiState: "consegnata" as const }));
   const context = contextOf({ ...firm, invoices }, "partner", "beta");
   expect(context.auditReport.issues.map(({ domain }) => domain)).toContain("conservazione");
-  expect(checkData({ check: {} }, context).text).toMatch(/\nTutto torna, per quanto posso controllare\.\n/);
+  expect(checkData({ check: {} }, context).text).toMatch(/\nI numeri tornano, per quanto posso controllare\.\n/);
 });
 
 test("whether the data are right is told by checking them, where they come from by the text", async () => {
@@ -271,6 +271,10 @@ test.each([
   ["ad agosto 58.700 di vendite, possibile? mi pare assai", "ad agosto 58.700 di vendite"],
   ["a me risulta di dovere 6000 euro a Rossi, torna?", "devo 6000 euro a Rossi"],
   ["Rossi dice che gli devo 7mila euro, ha ragione?", "Rossi dice che gli devo 7mila euro"],
+  ["l'iva di marzo è calcolata giusta secondo te?", "l'iva di marzo"],
+  ["il calcolo delle ritenute di marzo è giusto?", "le ritenute di marzo"],
+  ["avete calcolato bene l'iva di marzo?", "l'iva di marzo?"],
+  ["è giusta la fattura con l'iva?", undefined],
   ["44mila euro ad agosto, giusto?", undefined],
   ["se devo 1000 euro e pago tardi quanto pago, confermi?", undefined],
   ["le spese di maggio mi sembrano pagate", undefined],
@@ -307,7 +311,7 @@ test.each<[Check, told: RegExp]>([
   ],
   [
     { period: { from: "2026-02-01", to: "2026-02-28" } },
-    /^Febbraio 2026: nelle fatture non vedo errori .*, ma c'è qualcosa di scaduto\.\n/,
+    /^Febbraio 2026: dare e avere quadrano, nelle fatture non vedo errori .*, ma c'è qualcosa di scaduto\.\n/,
   ],
 ])("a check of %j has what was asked for in its first line", (check, told) => {
   const firm = firmOn("2026-05-15");

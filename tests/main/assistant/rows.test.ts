@@ -382,6 +382,7 @@ test("what was paid on one invoice is told by its payments, and stands beside wh
   const inMay = { by: "own" as const, periods: [{ from: "2026-05-01", to: "2026-05-31" }] };
   const paidOfMay = asked({ state: "paid", only: { party: [customerId!] }, time: inMay });
   expect(paidOfMay).toMatch(/^Incassi.*: 200,00\s€ \(1 incasso\)/);
+  expect(asked({ state: "paid", ask: "number", time: inMay, only: undefined })).toMatch(/^Nulla per intero\. /);
   expect(asked({ state: "paid", ask: "when" })).toMatch(/^12\/05\/2026/);
   expect(asked({ state: "inPart", ask: "whether" })).toMatch(/^Sì\. .*incassati 200,00/);
   expect(asked({ state: "inPart", ask: "when", only: undefined })).toMatch(/^12\/05\/2026/);
@@ -839,7 +840,7 @@ test.each<[string, Invoice[], Partial<Query>, RegExp]>([
     "what is sold together isn't told apart",
     [invoice({ ...sent, lines: [{ ...rent, description: "Pratiche e visure" }] })],
     { only: { matter: ["visure"] } },
-    /^Non so distinguere "visure": c'è solo "Pratiche e visure"\. Vendite/,
+    /^C'è solo "Pratiche e visure", tutto insieme\. Vendite/,
   ],
   [
     "nor are pieces counted",

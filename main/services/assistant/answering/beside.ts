@@ -81,6 +81,16 @@ export function withLateInstalment(told: Told, { query, rows: paid }: Found, row
   return late.length > 0 ? { ...told, text: `${told.text}\nManca ancora: ${lines}.` } : told;
 }
 
+/** "Zanella è in regola o manca qualcosa?" What a client owes is more than papers. */
+export function withLateTaxes(told: Told, { query, holds }: Found, rowsOf: RowsOf, context: AiContext): Told {
+  const { rows, state, ask, time, only } = query;
+  const isOfAll = rows.join() === "requests" && state === "open" && ask === "whether" && !time && !only?.matter;
+  if (!isOfAll || !holds || !only?.company) return told;
+  const late = run({ rows: ["taxes"], state: "late", ask: "amount", only }, rowsOf).rows;
+  const lines = late.map((row) => rowLine(row, context)).join("; ");
+  return lines ? { ...told, text: `${told.text}\nÈ scaduto anche: ${lines}.` } : told;
+}
+
 /** "I clienti sono tutti in regola?" Beside those who are stands who isn't. */
 export function withThoseLate(told: Told, { query, holds }: Found, rowsOf: RowsOf, context: AiContext): Told {
   const { state, per, time } = query;
@@ -149,8 +159,8 @@ export function withThingsFound(told: Told, { query, rows }: Found): Told {
     return { ...told, text: `Quanti pezzi non si sa, solo quante fatture. ${told.text}` };
   if (found.length === 0 || found.length > 3 || !(isOther || isShared)) return told;
   const called = listed(found.map((name) => `"${name}"`));
-  const unknown = isShared && !held && asksForTotal(query) ? `Non so distinguere "${matter[0]}": c'è` : "C'è";
-  return { ...told, text: `${unknown} solo ${called}. ${told.text}` };
+  const together = isShared && !held && asksForTotal(query) ? ", tutto insieme" : "";
+  return { ...told, text: `C'è solo ${called}${together}. ${told.text}` };
 }
 
 /** "L'ultima bolletta è alta?" What comes regularly is held against the one before. */

@@ -20,7 +20,7 @@ import {
   namedByCheck,
   unfinishedOf,
 } from "../rows/flaws";
-import { dataQuality } from "../specialist/company-data";
+import { dataQuality, seesJournal } from "../specialist/company-data";
 import { upperFirst } from "../text";
 import { periodLabel } from "../writer/labels";
 import { listOf, rowLine } from "../writer/rows";
@@ -157,8 +157,10 @@ function allWrong(
   const flaws = flawsOf(period, context).filter(isAsked);
   const open = isAgain ? [] : leftOpen(period, rowsOf, context).filter(isAsked);
   const lines = (rows: readonly Row[]) => listOf(rows, (row) => rowLine(row, context));
-  const isRight = open.some(isLate) ? "nelle fatture non vedo errori" : "tutto torna, per quanto posso controllare";
-  const but = open.some(isLate) ? ", ma c'è qualcosa di scaduto" : "";
+  const books = seesJournal(context) ? "dare e avere quadrano, " : "";
+  const [isRight, but] = open.some(isLate)
+    ? [`${books}nelle fatture non vedo errori`, ", ma c'è qualcosa di scaduto"]
+    : ["tutto torna, per quanto posso controllare", ""];
   const ofAll = `${isRight} (nessuna ricevuta doppia, nessuna fattura scartata o non registrata)${but}.`;
   const isFine = missing || besides ? "nei documenti arrivati non vedo errori." : ofAll;
   const found = flaws.length > 0 ? `${missing ? "" : "non tutto torna, "}da controllare:` : isFine;

@@ -60,6 +60,7 @@ export function asksForCheck(question: string): boolean {
 const isOfThatFigure =
   /^(?!.*\b(?:qual[ei]?|quant\w+|come|dove|chi|perche|quando)\b)(?=.*\b(?:cifra|totale|importo|numero|somma|risultato|calcolo|conto)\b(?! d\w* )).*\b(?:giust|buon|ver[oa]\b|esatt|corrett|affidabil|attendibil|sbagliat|sicur|fid)\w*/;
 
+const rightSaid = "(?:giust|corrett|esatt|sbagliat)[oaie]";
 /** What says no more than that a figure may be wrong. */
 const doubts = [
   // "Sei sicuro che l'IVA di giugno sia 1.430?"
@@ -72,8 +73,10 @@ const doubts = [
   "[,;]?(?: a me)? (?:non )?(?:[mtv]i )?(?:pareva|(?:pare|paiono|sembra(?:no)?) (?!che |di |già |pag|vers|incass|sald))(?:.*?(?= quello che )|.*$)",
   // "Non mi torna", "quadra?"
   "[,;]? (?:non )?(?:[mtvc]i )?(?:torna|quadra)(?:no)?(?:\\?|\\W*$)",
-  // "L'IVA di giugno è giusta?", "è giusto o manca qualcosa?"
-  "(?<!,) (?:è|e'|sia|sono|siano) (?:giust|corrett|esatt|sbagliat)[oaie](?: o (?:manca|c'è|no|non)(?!\\p{L}).*)?\\W*$",
+  // "È giusta l'IVA di giugno?", "avete calcolato bene le ritenute?"
+  `^(?:secondo te )?(?:(?:è|sono) ${rightSaid}|(?:avete|hai|hanno) calcolato (?:${rightSaid}|bene|male)) (?=il calcolo|l['’](?:iva|utile)|(?:l[ae]|il?) (?:ritenut|vendite|spese|fatturat|ricavi|costi))`,
+  // "L'IVA di giugno è giusta?", "è giusto o manca qualcosa?", "l'avete calcolata bene?"
+  `(?<!,) (?:è|e'|sia|sono|siano|l['’](?:avete|hai|hanno)(?= calc)) (?:${rightSaid}|calcolat[oaie] (?:${rightSaid}|correttamente|bene|male))(?: o (?:manca|c'è|no|non)(?!\\p{L}).*)?(?:,? secondo (?:te|voi|lei))?\\W*$`,
 ].map((said) => new RegExp(said, "iu"));
 /** "A maggio ho fatto 9.000 euro, è giusto?" Without an amount that only asks for yes or no. */
 const askingBack = /,? (?:(?:è|e') )?(?:(?:giust|ver|corrett|esatt)[oa]|possibile)\W*$/i;
@@ -84,8 +87,8 @@ const claims = [/^a me risulta (?:(?:di|che) )?/i, /,? (?:confermi|ha ragione)\W
 const figureNamed =
   /^(?!.*\b(?:aliquot\w+|al? (?:4|5|10|22)|codice|fattura|partita|senza|non|se|qua(?:nd|nt|l)\w*|come|perche|dove|chi|cosa)\b).*\b(?:iva|ritenut[ae]|inps|tasse|fatturato|vendite|ricavi|incass[oi]|spese|costi|acquisti|utile)\b/;
 
-/** "L'IVA di ottobre che vedo" is the IVA of October. */
-const asSeen = / che (?:vedo|leggo|mi (?:dai|dici|hai (?:dato|detto)))(?!\p{L})/iu;
+/** "L'IVA di ottobre che vedo", "il calcolo dell'IVA di ottobre" is the IVA of October. */
+const asSeen = /^il calcolo (?:del ?|de(?=i ))| che (?:vedo|leggo|mi (?:dai|dici|hai (?:dato|detto)))(?!\p{L})/iu;
 
 /** "Sei sicuro che l'IVA di giugno sia giusta?" is asked of that figure: the question for it alone. */
 export function figureDoubted(question: string): string | undefined {
@@ -98,20 +101,23 @@ export function figureDoubted(question: string): string | undefined {
   return isClaim && !/\b(?:qua(?:nd|nt|l)\w*|come|chi|cosa|se)\b/.test(plain) ? rest : undefined;
 }
 
-const judged = "(?:sbagliat|errat|giust|corrett|esatt|affidabil|attendibil|fid|torna|quadra|conferm|ragione)";
+const judged =
+  "(?:calcolat\\w (?:bene|male)|sbagliat|errat|giust|corrett|esatt|affidabil|attendibil|fid|torna|quadra|conferm|ragione)";
 const isJudged = new RegExp(`(?<!\\bnon (?:e |sono |[mtvc]i )?)\\b${judged}`);
 
 /** "È giusta?", "ti torna?", "è sbagliata?" Whoever finds it strange asks for neither. */
 function isRightIn({ plain }: Sentence): boolean | undefined {
   const [said] = isJudged.exec(plain) ?? [];
-  return said ? !/^(?:sbagliat|errat)/.test(said) : undefined;
+  return said ? !/^(?:sbagliat|errat)|male$/.test(said) : undefined;
 }
 
 /** "1.844 euro di IVA a maggio, torna?" Whoever names an amount means the time that has it. */
 export function asDoubted(read: AskedQuery, question: Sentence, { due }: Sentence, { hasNothing }: Known): AskedQuery {
   const { ask } = read.query;
   // "L'IVA che ho versato è giusta?" That it was paid isn't asked.
-  const query: Query = { ...read.query, ask: ask === "whether" ? "amount" : ask };
+  const said: Query = { ...read.query, ask: ask === "whether" ? "amount" : ask };
+  // "Ho fatturato 80 mila euro, giusto?" Where nothing comes to that, it is held against all there is.
+  const query = hasNothing?.(said) ? { ...said, atLeast: undefined, atMost: undefined } : said;
   const asked = { ...read, query, isRight: isRightIn(question) };
   const doubted = amountsIn(question);
   const ofDue: Query[] = query.time && due ? [{ ...query, time: { periods: periodsOf(due), by: "due" } }] : [];

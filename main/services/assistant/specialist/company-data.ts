@@ -23,7 +23,7 @@ function relevantInvoices({ invoices }: AiContext) {
 }
 
 /** To whom the journal is closed it would seem empty. */
-function seesJournal(context: AiContext): boolean {
+export function seesJournal(context: AiContext): boolean {
   return hasModule(context, "contabilita");
 }
 
@@ -55,7 +55,7 @@ export function dataQuality(context: AiContext): string {
   return conciseAnswer([
     closeSentence(`Risposta: controlli qualita dati per ${companyName}`),
     ...(flaws.length > 0 ? ["Non tutto torna, da controllare:", ...flaws] : []),
-    flaws.length === 0 && isFine ? "Tutto torna, per quanto posso controllare." : undefined,
+    flaws.length === 0 && isFine ? "I numeri tornano, per quanto posso controllare." : undefined,
     numbersLine(context),
     monthLine(context),
     isNumberedThroughout(context) ? "Numerazione delle fatture emesse: nessun numero mancante." : undefined,

@@ -187,7 +187,8 @@ function saidOf(found: Found): string {
   const areTaxes = rows.length > 0 && rows.every((row) => row.rows === "taxes");
   if (areTaxes && asksFor(found, "open") && rows.every(isPaid)) return "Già versato. ";
   if (areTaxes && asksFor(found, "paid") && rows.every(isOpen)) return "Non ancora. ";
-  if (asksFor(found, "open", "sent", "paid") && query.ask !== "whether" && !holds) return "Nulla. ";
+  if (asksFor(found, "open", "sent", "paid") && query.ask !== "whether" && !holds)
+    return rows.some(({ states }) => states.includes("inPart")) ? "Nulla per intero. " : "Nulla. ";
   // "L'IVA del 2025 è pagata?" Its last quarter isn't due yet.
   const isPart = coming?.rows === "sales" || (coming?.kind.includes("iva") && query.time?.by === "taxPeriod");
   return holds ? (isPart ? "Finora sì. " : "Sì. ") : "No. ";
@@ -245,7 +246,7 @@ export function verdict(found: Found, asked: string, context: AiContext): string
   }
   const said = query.ask === "why" ? (isAsSaid ? "" : "Non risulta così. ") : yesOrNo(found);
   // "L'estratto conto ce l'avete?" - "vi manca altro?"
-  const isOfPapers = query.rows.join() === "requests" && query.state === "open" && !query.time && !query.only?.matter;
+  const isOfPapers = query.rows.join() === "requests" && query.state === "open" && !query.time && !query.only;
   const rest = isOfPapers && holds ? " Nient'altro." : "";
   if (rows.length === 1) return [`${said}${rowLine(rows[0]!, context)}${inTimeText(rows[0]!, query)}.${rest}`];
   // "È arrivato qualche documento?", "sono arrivati i documenti?"
