@@ -82,10 +82,10 @@ export function withLateInstalment(told: Told, { query, rows: paid }: Found, row
 }
 
 /** "Zanella è in regola o manca qualcosa?" What a client owes is more than papers. */
-export function withLateTaxes(told: Told, { query, holds }: Found, rowsOf: RowsOf, context: AiContext): Told {
+export function withLateTaxes(told: Told, { query, rows: papers }: Found, rowsOf: RowsOf, context: AiContext): Told {
   const { rows, state, ask, time, only } = query;
   const isOfAll = rows.join() === "requests" && state === "open" && ask === "whether" && !time && !only?.matter;
-  if (!isOfAll || !holds || !only?.company) return told;
+  if (!isOfAll || !only?.company || !papers.some(isLate)) return told;
   const late = run({ rows: ["taxes"], state: "late", ask: "amount", only }, rowsOf).rows;
   const lines = late.map((row) => rowLine(row, context)).join("; ");
   return lines ? { ...told, text: `${told.text}\nÈ scaduto anche: ${lines}.` } : told;
