@@ -270,6 +270,37 @@ test.each<[question: string, day: string, companyId: string | undefined, query: 
     { ...open, ask: "when", ...during("2026-11-01", "2026-11-30", "due") },
     /^16\/11\/2026 e 30\/11\/2026\. .*\n- .*entro il 02\/11\/2026/,
   ],
+  [
+    "Chi ha IVA arretrata, e di che periodo?",
+    ...(["2026-05-20", undefined] as const),
+    { ...late, only: { kind: ["iva"] }, per: "company" },
+    /\n- Beta .*: 399,96 € \(IVA 1° trimestre 2026\)/,
+  ],
+  [
+    "Il primo trimestre tutto insieme quanto fa?",
+    ...(["2026-04-20", "alfa"] as const),
+    { ...paid, only: { kind: ["iva"] }, ...during("2026-01-01", "2026-03-31", "taxPeriod") },
+    /: 264,00 € \(2 versamenti\)\..*\nManca ancora: IVA febbraio 2026: .*; in tutto 396,00 €\./s,
+  ],
+  // A month of whoever pays by quarter is none that was paid then.
+  [
+    "Beta ha versato l'IVA di luglio?",
+    ...(["2026-08-25", "beta"] as const),
+    { ...paid, ask: "whether", only: { kind: ["iva"] }, ...during("2026-07-01", "2026-07-31", "taxPeriod") },
+    /^Non ancora\. IVA 3° trimestre 2026: periodo ancora in corso, .*16\/11\/2026\./,
+  ],
+  [
+    "Quando la versa?",
+    ...(["2026-08-25", "beta"] as const),
+    { ...open, ask: "when", only: { kind: ["iva"] }, ...during("2026-07-01", "2026-09-30", "taxPeriod") },
+    /^16\/11\/2026: IVA 3° trimestre 2026: periodo ancora in corso, finora [\d.,]+ €\./,
+  ],
+  [
+    "Oggi devo ancora qualcosa al fisco?",
+    ...(["2026-04-20", "alfa"] as const),
+    { ...open, ...during("2026-04-20", "2026-04-20", "due") },
+    /^Già scaduti da prima: 132,00 € .*\nDa versare, /,
+  ],
   // What customers had to pay then is no answer to it.
   [
     "Pagamenti di ottobre",

@@ -226,16 +226,15 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     40,
   ],
   [
-    "who settles by quarter owes for July what falls due with July's",
-    { ...taxes, only: { company: ["beta"] }, time: { periods: [month("2026-07", 31)], by: "taxPeriod" } },
+    "who settles by quarter owes for June what its quarter comes to",
+    { ...taxes, only: { company: ["beta"] }, time: { periods: [month("2026-06")], by: "taxPeriod" } },
     ["quarter"],
     30,
   ],
   [
-    "and for August, of which nothing falls due then, what was last due",
-    { ...taxes, only: { company: ["beta"] }, time: { periods: [month("2026-08", 31)], by: "taxPeriod" } },
-    ["quarter"],
-    30,
+    "and for July nothing of it, though it falls due when July's does",
+    { ...taxes, only: { company: ["beta"] }, time: { periods: [month("2026-07", 31)], by: "taxPeriod" } },
+    [],
   ],
   [
     "April, May and June are a quarter, whatever was paid in May",
@@ -398,8 +397,8 @@ test("a tax that is due in months hasn't been left unpaid", () => {
   const soon = vat("soon", month("2026-08"), "2026-09-16", 900);
   const isPaid = (rows: Row[]) => run({ rows: ["taxes"], ask: "whether", state: "paid" }, () => rows).holds;
   expect([[may, next], [may, soon, next], [next]].map(isPaid)).toEqual([true, true, false]);
-  // Without a time the last one is told, and not all that was ever paid.
-  const april = vat("april", month("2026-04"), "2026-05-16", 0, { states: ["paid"], total: 800 });
+  // Without a time those of the last year are told, and not all that was ever paid.
+  const april = vat("april", month("2025-04"), "2025-05-16", 0, { states: ["paid"], total: 800 });
   const ofVat: Query = { rows: ["taxes"], ask: "whether", state: "paid", only: { kind: ["iva"] } };
   expect(run(ofVat, () => [april, may, soon]).rows).toEqual([may]);
 });

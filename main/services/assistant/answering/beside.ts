@@ -128,7 +128,9 @@ export function withOtherDues(told: Told, { query, rows: due }: Found, rowsOf: R
   const papers = run({ rows: ["requests"], state: "open", time, ask: "amount", only }, rowsOf).rows;
   const isThen = ({ sendBy }: Row) => time!.periods.some((period) => isWithin(period, sendBy));
   const unsent = matchingRows((rowsOf("sales") ?? []).filter(isThen), { rows: ["sales"], ask: "amount", only });
-  const others = [...bills, ...papers, ...unsent].filter((row) => !told.text.includes(rowLine(row, context)));
+  // Its day may stand before it.
+  const isTold = (row: Row) => told.text.includes(rowLine(row, context).replace(/, entro il [\d/]+$/, ""));
+  const others = [...bills, ...papers, ...unsent].filter((row) => !isTold(row));
   const lines = listOf(others, (row) => rowLine(row, context));
   return lines.length > 0 ? { ...told, text: [told.text, "Scadono anche:", ...lines].join("\n") } : told;
 }

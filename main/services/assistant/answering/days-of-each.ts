@@ -4,7 +4,7 @@ import type { RowsOf } from "../executor/found";
 import { run } from "../executor/run";
 import type { Query } from "../query";
 import { formatIsoDate } from "../text";
-import { rowLine } from "../writer/rows";
+import { onDay, rowLine } from "../writer/rows";
 import { namedIn, type Told } from "../writer/told";
 
 /** "E gli altri tre quando?" Each client has his own day: what comes next of his taxes, and what is late. */
@@ -20,7 +20,7 @@ export function daysOfEach(query: Query, rowsOf: RowsOf, context: AiContext): To
   const days = groupBy(next.toSorted(ascending(({ dueDate = "" }) => dueDate)), ({ dueDate = "" }) => dueDate);
   const all = [...[...days].map(([day, own]) => [formatIsoDate(day), own] as const), ["Già scaduti", late] as const];
   const lines = all.flatMap(([when, own]) =>
-    own.length > 0 ? `${when}: ${own.map((row) => rowLine(row, context)).join("; ")}.` : [],
+    own.length > 0 ? onDay(when, own.map((row) => rowLine(row, context)).join("; ")) : [],
   );
   return lines.length > 0 ? { text: lines.join("\n"), named: namedIn([...next, ...late]), actions: [] } : undefined;
 }

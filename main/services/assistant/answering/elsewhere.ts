@@ -1,5 +1,5 @@
 import type { Counterparty } from "../../../../shared/contracts";
-import { addDaysIso, monthsAfter, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, monthsAfter, monthsFrom, todayUtc } from "../../../../shared/dates";
 import { invoiceTitle } from "../../../../shared/invoices";
 import { recordsById } from "../../../storage/remember";
 import { creditsOn } from "../../accounting/settlement";
@@ -202,8 +202,12 @@ function withheldThen(query: Query, rowsOf: RowsOf): Query[] {
   if (!isOfFee && run(known, rowsOf).rows.some(isThen)) return [];
   const fees = (rowsOf("taxes") ?? []).flatMap((row) => row.fees ?? []);
   const his = fees.filter(({ partyId = "" }) => only.party?.includes(partyId) ?? true);
-  return (isOfFee ? (["billedOn"] as const) : (["date", "billedOn"] as const)).flatMap((day) => {
-    const document = his.flatMap((one) => (isIn(one[day]) && one.documentId) || []);
+  // After last year "la parcella di giugno" may be that of this one.
+  const ways = isOfFee
+    ? [({ billedOn }: Row) => billedOn, ({ billedOn }: Row) => billedOn && monthsFrom(billedOn, -12)]
+    : [({ date }: Row) => date, ({ billedOn }: Row) => billedOn];
+  return ways.flatMap((dayOf) => {
+    const document = his.flatMap((one) => (isIn(dayOf(one)) && one.documentId) || []);
     return document.length > 0 ? [{ ...query, time: undefined, only: { ...only, matter: undefined, document } }] : [];
   });
 }

@@ -1,6 +1,5 @@
-import { addDaysIso, latest, monthLabel, monthsAfter, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, monthLabel, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
-import { groupBy } from "../../../../shared/lists";
 import { sumMoney } from "../../../../shared/money";
 import { remembered } from "../../../../shared/remember";
 import type { Period, Query, QueryFilter, Row, RowPart } from "../query";
@@ -222,10 +221,8 @@ export function isWithin({ from, to }: Period, date: string | undefined): boolea
 const timeless = new Set<Row["rows"]>(["money", "companies"]);
 
 /** "Quanta IVA pago per luglio?" Whoever pays only that of July pays too little, if a small amount has waited for it. */
-function withWaited(rows: Row[], { value, against, per, state }: Query): Row[] {
-  // What each client has paid for a month has no line that says of which others it is, too.
-  const isByItself = per && (per !== "company" || state === "paid");
-  if (against || isByItself || (value && value !== "lateCost")) return rows;
+function withWaited(rows: Row[], { value, against, per }: Query): Row[] {
+  if (against || (per && per !== "company") || (value && value !== "lateCost")) return rows;
   const known = new Set(rows.map(({ id }) => id));
   return rows.flatMap((row) => {
     const waited = row.waited?.filter(({ id }) => !known.has(id)) ?? [];
@@ -259,14 +256,14 @@ export function inOne(periods: readonly Period[]): Period[] {
 }
 
 export function inTime(rows: readonly Row[], query: Query): Row[] {
-  const { time, state, ask, only } = query;
+  const { time, ask, only } = query;
   if (!time) return [...rows];
   const dated = rows.filter((row) => !timeless.has(row.rows));
   const periods = time.by === "taxPeriod" ? inOne(time.periods) : time.periods;
   const found = periods.flatMap((period) =>
     // "Ever" is no period of a tax.
     time.by === "taxPeriod" && period.to
-      ? ofTaxPeriod(dated, period, ask === "when" ? undefined : state)
+      ? ofTaxPeriod(dated, period)
       : dated.filter((row) => daysIn(row, time.by).some((day) => isWithin(period, day))),
   );
   const isThen = (day: string | undefined) => periods.some((period) => isWithin(period, day));
@@ -306,35 +303,23 @@ function wanted({ rows }: Row): string | undefined {
   return rows === "work" ? todayUtc() : undefined;
 }
 
-/**
- * What is owed for a time. Of a company that pays by quarter a month's VAT is the one that fell due in it, else that of
- * its quarter once that is over. "Ha versato l'IVA di luglio?" is asked of the last one that had fallen due when July's did.
- */
-function ofTaxPeriod(rows: readonly Row[], period: Period, state: Query["state"]): Row[] {
+/** What is owed for a time. Of a company that pays by quarter a month's VAT is that of its quarter. */
+function ofTaxPeriod(rows: readonly Row[], period: Period): Row[] {
   const whole = rows.filter(
     ({ taxPeriod }) => taxPeriod && isWithin(period, taxPeriod.from) && isWithin(period, taxPeriod.to),
   );
   const answered = new Set(whole.map(({ companyId }) => companyId));
   // Wages are paid for one month alone.
   const others = rows.filter((row) => row.taxPeriod && row.rows !== "payments" && !answered.has(row.companyId));
-  // "Chi deve l'IVA di gennaio?" What is owed of January has no third quarter in it.
-  const isOfPayment = state !== undefined && state !== "open" && state !== "late";
   // A spring is part of two quarters.
   const around = others.filter(({ taxPeriod }) => taxPeriod!.from <= period.to && period.from <= taxPeriod!.to);
   const over = around.filter(({ isApart }) => !isApart);
-  // Nobody has paid March's VAT who owes that of its quarter, whatever he has paid in March.
-  const isOwed = over.some(({ states, left }) => states.includes("open") && left !== undefined);
-  const inIt = others.filter(({ dueDate, isApart }) => !isApart && dueDate && isWithin(period, dueDate));
   const isOfMonth = period.from.slice(0, 7) === period.to.slice(0, 7);
   const called = isOfMonth && others.every(isOfYear) ? calledBy(period, others) : [];
   if (called.length > 0) return [...whole, ...called];
-  if (isOfPayment && isOfMonth && inIt.length > 0 && !isOwed) return [...whole, ...inIt];
   // An advance is only a part of its quarter.
   const advanced = around.filter((row) => row.isApart && over.some((one) => isAdvanceOf(one, row)));
-  if (over.length > 0) return [...whole, ...over, ...advanced];
-  const isOfOther = period.to < todayUtc() && (isOfPayment || around.length === 0);
-  const due = isOfOther ? lastDue(others, monthsAfter(period.to, 1)) : [];
-  return [...whole, ...(due.length > 0 ? due : around)];
+  return over.length > 0 ? [...whole, ...over, ...advanced] : [...whole, ...around];
 }
 
 export function isOfYear({ taxPeriod }: Row): boolean {
@@ -355,14 +340,4 @@ function calledBy(month: Period, rows: readonly Row[]): Row[] {
 export function isAdvanceOf({ restDue, companyId, taxPeriod }: Row, whole: Row): boolean {
   const isOfSame = companyId === whole.companyId && taxPeriod?.to === whole.taxPeriod?.to;
   return restDue !== undefined && whole.restDue === undefined && whole.kind.includes("iva") && isOfSame;
-}
-
-/** What each company had last to pay by the end of a month. What was withheld is of its own month alone. */
-function lastDue(rows: readonly Row[], month: string): Row[] {
-  const isOfOwn = ({ kind }: Row) => kind.includes("ritenute");
-  const due = rows.filter((row) => !row.isApart && !isOfOwn(row) && row.dueDate && row.dueDate.slice(0, 7) <= month);
-  return [...groupBy(due, ({ companyId }) => companyId).values()].flatMap((own) => {
-    const last = latest(own.map(({ dueDate }) => dueDate!));
-    return own.filter(({ dueDate }) => dueDate === last);
-  });
 }

@@ -237,7 +237,11 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const counted = withoutParts(timely.filter(counts), query);
   // "Quante fatture ho fatto ieri?" - two, of which none was sent yet.
   const isOfUnsent = query.ask === "number" && !query.state && !query.rows.includes("reminders");
-  const asCounted = counted.length === 0 && isOfUnsent ? timely : counted;
+  // "Monviso ha versato ottobre?" Whoever pays by quarter has still to pay it with the others.
+  const isOfRunningTax = query.state === "paid" && query.time?.by === "taxPeriod" && !query.per;
+  const isLonger = (row: Row) => row.credit !== undefined && !isOfWhole(row, query.time!.periods);
+  const running = isOfRunningTax ? timely.filter(isLonger) : [];
+  const asCounted = counted.length > 0 ? counted : isOfUnsent ? timely : running;
   // "I 240 euro di Rossi li ho versati?" The others say nothing of these.
   const isOfThat = query.ask === "whether" && isExact(query) && isForAll(query.state);
   const ofAmount = isOfThat ? asCounted.filter((row) => isBounded(row, [], { ...query, state: undefined })) : [];
@@ -273,6 +277,11 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const isEither = isNamed || (query.rows.join() === "sales,purchases" && query.only?.matter !== undefined);
   const kinds = isEither && matching.length > 0 ? [...new Set(matching.map((row) => row.rows))] : query.rows;
   const isBound = (query.atLeast ?? query.atMost) !== undefined;
+  const arrears = arrearsOf(
+    matching.filter((row) => !told.has(row)),
+    query,
+  );
+  const isUnpaidTax = (row: Row) => query.state === "paid" && row.rows === "taxes" && row.states.includes("open");
   // "Cosa c'è da fare oggi?" What is due next week is told as such.
   const isOfToday =
     query.rows.join() === "work" && query.time?.by === "due" && query.time.periods[0]?.to === todayUtc();
@@ -285,7 +294,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
       candidates.some(({ paidDate }) => paidDate) &&
       rows.length > 0 &&
       rows.every(({ states }) => states.includes("open")),
-    apart: timely.filter((row) => (!counts(row) || row.duesPaid) && !told.has(row)),
+    apart: timely.filter((row) => !told.has(row) && (!counts(row) || row.duesPaid || isUnpaidTax(row))),
     longer: [...longer],
     groups,
     // "Mi aveva già dato 5000 euro?"
@@ -297,14 +306,8 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
             ascending(dueDay),
           )[0]
         : undefined,
-    arrears: arrearsOf(
-      matching.filter((row) => !isForgotten(row) && !told.has(row)),
-      query,
-    ),
-    forgotten: arrearsOf(
-      matching.filter((row) => query.state === "open" && isForgotten(row) && !told.has(row)),
-      query,
-    ),
+    arrears: arrears.filter((row) => !isForgotten(row)),
+    forgotten: arrears.filter(isForgotten),
     before: query.against && "time" in query.against ? earlier(query, query.against.time, rowsOf) : undefined,
   };
 }

@@ -1,7 +1,6 @@
 import { addDaysIso, latest, todayUtc } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import type { Query, Row, RowState } from "../query";
-import { isExact } from "./bounds";
 import { isPaidInPart } from "./counting";
 import { keyOf } from "./groups";
 import { daysOf, lateAmong, sumOf } from "./worth";
@@ -118,11 +117,11 @@ const ofLastArrived: Judge = (candidates, query) => {
   return arrived && { holds: true, decisive: [arrived] };
 };
 
-/** What each company has paid last; anything else than taxes as it is. */
-function lastTaxes(rows: Row[]): Row[] {
+/** What was due in the last year in which any tax was paid; anything else as it is. */
+function ofLastYear(rows: Row[]): Row[] {
   const paid = rows.filter((row) => row.rows === "taxes" && row.states.includes("paid"));
-  const lastOf = (id: string) => latest(paid.flatMap((row) => (row.companyId === id && row.dueDate) || []));
-  return paid.length > 0 ? paid.filter(({ companyId, dueDate }) => dueDate === lastOf(companyId)) : rows;
+  const year = latest(paid.map(({ dueDate = "" }) => dueDate))?.slice(0, 4);
+  return year ? paid.filter(({ dueDate }) => dueDate?.startsWith(year)) : rows;
 }
 
 const whether: Judge = (candidates, query) => {
@@ -136,9 +135,9 @@ const whether: Judge = (candidates, query) => {
   const isFar = (row: Row) => row.rows === "taxes" && !row.states.includes("paid") && (row.dueDate ?? "") > soon;
   const due = state === "paid" ? candidates.filter((row) => !isFar(row)) : candidates;
   const found = judged(due.length > 0 ? due : candidates, state === "late" ? asLate(candidates, query) : state);
-  // "L'IRAP l'ha data?" is asked of the last one, and not of those of years ago.
-  const isOfLast = state === "paid" && found.holds && !time && only?.kind && !only.party && !isExact(query);
-  if (isOfLast) return { ...found, decisive: lastTaxes(found.decisive) };
+  // "L'IRAP l'ha data?" isn't asked of those of years ago.
+  const isOfLast = state === "paid" && found.holds && !time && only?.kind && !only.party;
+  if (isOfLast) return { ...found, decisive: ofLastYear(found.decisive) };
   // "Ci sono fatture scartate a luglio?" Whatever else there is of July has nothing to do with it.
   const isOfAnybody = Object.keys(only ?? {}).every((part) => part === "company");
   const isOfAny = ofExchange.has(state) && !isForAll(state) && isOfAnybody && !first;

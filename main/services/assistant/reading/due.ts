@@ -75,7 +75,7 @@ const isAMonth = ({ from, to }: Period) => from !== "" && from.slice(0, 7) === t
 const fee = "(?:parcell|fattur|compens|notul)\\w+";
 /** "La parcella pagata a marzo", "la ritenuta trattenuta a marzo": what is withheld then is March's own, due in April. */
 const paidFee = new RegExp(
-  `\\b${fee}(?: (?!l |e )\\w+){0,4} pagat\\w\\b|\\bpagat\\w (?:(?:a|l|il|la|lo|all?|alla) )?(?:xfornitore|${fee})\\b|trattenut\\w (?:all?a? xfornitore )?a xmese`,
+  `\\b${fee}(?: (?!l |e )\\w+){0,4} (?:pag|sald)at\\w\\b|\\b(?:pag|sald)at\\w (?:(?:a|l|il|la|lo|all?|alla) )?(?:xfornitore|${fee})\\b|trattenut\\w (?:all?a? xfornitore )?a xmese`,
 );
 
 /** "La ritenuta sulla parcella di marzo", "sulla fattura del geometra di marzo" */

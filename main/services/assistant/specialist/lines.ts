@@ -1,6 +1,7 @@
 import type { Priority } from "../../../../shared/contracts";
 import { formatEuro } from "../../../../shared/format";
 import { closeSentence } from "../../../../shared/text";
+import { vatPeriodMonths } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import { countOpenActiveInvoices } from "../figures";
 
@@ -18,9 +19,10 @@ export function numbersLine({ kpis }: AiContext): string {
   return `Numeri: ricavi ${formatEuro(revenueMonth)}, costi ${formatEuro(costMonth)}, margine ${formatEuro(grossMargin)}, IVA stimata ${formatEuro(vatPayable)}.`;
 }
 
-/** A month's figures stand for no other time. */
-export function monthLine({ kpis }: AiContext): string {
-  return `Sono i numeri di un solo mese, ${kpis.periodLabel}.`;
+/** A month's figures stand for no other time; only the VAT of whoever pays by quarter is that of all its months. */
+export function monthLine({ kpis, companies }: AiContext): string {
+  const isQuarterly = [...companies.values()].some((company) => vatPeriodMonths(company, kpis.period).length > 1);
+  return `Sono i numeri di un solo mese, ${kpis.periodLabel}${isQuarterly ? "; l'IVA è del trimestre" : ""}.`;
 }
 
 export function auditSummaryLine({ auditReport }: AiContext): string {

@@ -15,7 +15,7 @@ import { fieldLines } from "./fields";
 import { countText, figureText, isOfMoney, isUnknown } from "./figures";
 import { countOfThem, differenceOfTwo, groupLines, ranking } from "./groups";
 import { listed, periodLabel } from "./labels";
-import { daysAhead, listOf, refusalOf, rowLine } from "./rows";
+import { daysAhead, listOf, onDay, refusalOf, rowLine } from "./rows";
 import { dated, isPaid } from "./states";
 import { delaysText, lastOfThem, verdict } from "./verdict";
 
@@ -187,7 +187,7 @@ const dates: Way = ({ query, rows: found }, read, context) => {
   const on = areFew ? listed(days.map(formatIsoDate)) : day && formatIsoDate(day);
   const said = on ? `${isLate ? "Scaduto il " : ""}${on}${isPast ? ", già passato" : ""}` : "Senza una data";
   return rows.length === 1
-    ? [`${said}: ${rowLine(first!, context)}.`]
+    ? [onDay(said, rowLine(first!, context))]
     : [
         `${said}. ${whole === ofWhole && advance ? "Prima l'acconto, che ne fa parte. " : ""}${read}: ${figureText(whole, query)}.`,
         ...listOf(rows, (row) => rowLine(row, context)),

@@ -9,7 +9,7 @@ import { isOfThoseAway, isPunctual, longAway } from "../executor/groups";
 import { asksForDocuments, asksForRest } from "../executor/worth";
 import { type Query, type Row, times } from "../query";
 import { formatIsoDate } from "../text";
-import { countFirst, figureText, isOfMoney, isUnknown } from "./figures";
+import { countFirst, datedTitle, figureText, isOfMoney, isUnknown } from "./figures";
 import { groupName, listed } from "./labels";
 import { daysAhead, listOf, rowLine } from "./rows";
 import { toBeBilled } from "./states";
@@ -59,7 +59,11 @@ function groupFigure({ rows, days }: Group, query: Query, context: AiContext): s
   const last = query.first?.of === "date" && !asksForRest(query) && latest(rows.map(({ date = "" }) => date));
   if (last) return `l'ultima volta il ${formatIsoDate(last)}, ${figureText(rows, query)}`;
   const late = isOfDays ? `${counted(days, "giorno", "giorni")} di ritardo, ` : "";
-  return `${late}${figureText(rows, query)}${untilWhen(rows, query)}`;
+  // "Chi ha IVA arretrata?" A sum says nothing of the month that it is owed for.
+  const areNamed =
+    query.per === "company" && rows.length <= 5 && rows.every((row) => row.rows === "taxes" && row.left !== undefined);
+  const names = areNamed ? listed(rows.map((row) => datedTitle(row).replace(/[()]/g, ""))) : "$1";
+  return `${late}${figureText(rows, query).replace(/\((\d+ versament[oi])\)/, `(${names})`)}${untilWhen(rows, query)}`;
 }
 
 /** "Gli F24 di giugno, per tutti?" Each client has his own days. */
@@ -83,6 +87,7 @@ export function ranking(found: Found, read: string, context: AiContext): string[
   const punctual = isOfBest ? groups.filter(isPunctual) : [];
   const late = isOfBest && punctual.length === 0 ? "Nessuno paga sempre in tempo, il migliore è " : "";
   const others = punctual.length > 0 ? groups.slice(punctual.length) : [];
+  const shown = nobody ? groups.slice(0, fewest) : groups.filter((group) => !others.includes(group));
   const areThey = (query.per === "party" || query.per === "company") && !asksForDocuments(query);
   const number = query.ask === "number" && areThey && !nobody ? `${countOfThem(found)}. ` : "";
   return [
@@ -90,10 +95,7 @@ export function ranking(found: Found, read: string, context: AiContext): string[
     ...differenceOfTwo(found),
     ...mostOf(best!, query),
     `${read}:`,
-    ...groupLines(
-      { ...found, groups: nobody ? groups.slice(0, fewest) : groups.slice(0, groups.length - others.length) },
-      context,
-    ),
+    ...groupLines({ ...found, groups: shown }, context),
     ...(others.length > 0 ? ["Non sempre in tempo:", ...groupLines({ ...found, groups: others }, context)] : []),
   ];
 }

@@ -1,6 +1,6 @@
 import { formatEuro } from "../../../../shared/format";
 import { descending, groupBy } from "../../../../shared/lists";
-import { agree, exceeds } from "../../../../shared/money";
+import { agree, exceeds, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import { unmarkedIn } from "../executor/counting";
 import { type Found, isForgotten } from "../executor/found";
@@ -56,8 +56,7 @@ const mostRunning = 8;
 /** The VAT of a time that hasn't ended. */
 const stillRunning: Remark = ({ query, apart }, context) => {
   const running = apart.filter(
-    ({ rows, left, credit, states }) =>
-      rows === "taxes" && !states.includes("open") && (exceeds(left ?? 0, 0) || exceeds(credit ?? 0, 0)),
+    (row) => row.rows === "taxes" && !isOpen(row) && (exceeds(row.left ?? 0, 0) || exceeds(row.credit ?? 0, 0)),
   );
   const areFew = context.companyCount === 1 || (query.time && running.length <= mostRunning);
   const isOther = query.value === "credit" || query.value === "lateCost";
@@ -68,7 +67,9 @@ const stillRunning: Remark = ({ query, apart }, context) => {
 
 /** Who pays every three months isn't behind with one of them. */
 const everyThreeMonths: Remark = ({ query: { state }, longer = [] }, context) => {
-  const rows = state === "open" || state === "late" ? longer.filter(({ states }) => states.includes("open")) : longer;
+  const isOfRest = state === "open" || state === "late";
+  // What still runs is told as such.
+  const rows = longer.filter(({ states }) => (isOfRest ? states.includes("open") : states.length > 0));
   const [shown, more] = [rows.slice(0, mostRunning), rows.length - mostRunning];
   const lines = shown.map((row) => rowLine(row, context)).join("; ");
   return rows.length > 0 && `A parte, chi paga ogni tre mesi: ${lines}${more > 0 ? `; e altri ${more}` : ""}.`;
@@ -101,12 +102,18 @@ export function unknownText(apart: readonly Row[], context: AiContext): string |
   return newestOf(apart.filter(isForgotten), "versata, importo non noto", "versate, importo non noto", context);
 }
 
-/** "Quante rate dell'IRES ho pagato?" Those that are still to come are told beside them. */
-const otherInstalments: Remark = ({ query: { state, only }, apart }, context) => {
-  const isLeft = ({ duesPaid, states }: Row) => duesPaid && states.includes("open") && !states.includes("late");
-  const left = state === "paid" && only?.matter?.[0] === "saldo" ? apart.filter(isLeft) : [];
-  const lines = left.map((row) => rowLine(row, context)).join("; ");
-  return left.length > 0 && `${left.length > 1 ? "Mancano" : "Manca"} ancora: ${lines}.`;
+/** "Quante rate dell'IRES ho pagato?", "e il secondo trimestre quanto fa?" What is still to be paid is told beside it. */
+const stillToPay: Remark = ({ query: { state, only, ask, time, per }, rows, apart }, context) => {
+  const isOfTime = time?.by === "taxPeriod" && ask !== "whether" && !per;
+  const isLeft = ({ rows: kind, duesPaid, left, states, restDue }: Row) =>
+    kind === "taxes" &&
+    states.includes("open") &&
+    !restDue &&
+    (only?.matter?.[0] === "saldo" ? duesPaid && !states.includes("late") : isOfTime && left);
+  const still = state === "paid" ? apart.filter(isLeft) : [];
+  const lines = still.map((row) => rowLine(row, context)).join("; ");
+  const sum = isOfTime ? `; in tutto ${formatEuro(sumMoney([...rows, ...still], ({ total }) => total))}` : "";
+  return still.length > 0 && `${still.length > 1 ? "Mancano" : "Manca"} ancora: ${lines}${sum}.`;
 };
 
 /** "Cosa resta da mandare?" */
@@ -168,7 +175,7 @@ const allRemarks: readonly Remark[] = [
   waysOfAdvance,
   lateContributions,
   withoutAmount,
-  otherInstalments,
+  stillToPay,
   unmarked,
   unissued,
   closedToRole,

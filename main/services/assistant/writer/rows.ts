@@ -194,6 +194,11 @@ export function rowLine(row: Row, context: AiContext, isOfOne = context.companyC
     .join(": ");
 }
 
+/** What happens on a day, which isn't said again. */
+export function onDay(day: string, line: string): string {
+  return `${day}: ${line.replaceAll(`, entro il ${day}`, "")}.`;
+}
+
 /** The days on which something is still to fall due. */
 export function daysAhead(rows: readonly Row[]): string[] {
   const days = rows.flatMap(({ dueDate = "" }) => (dueDate >= todayUtc() ? dueDate : []));

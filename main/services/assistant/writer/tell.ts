@@ -1,3 +1,4 @@
+import { todayUtc } from "../../../../shared/dates";
 import type { AiContext } from "../context";
 import { type Found, isForgotten, isNothing } from "../executor/found";
 import { isByDueDay } from "../executor/groups";
@@ -61,9 +62,12 @@ export function tell(found: Found, context: AiContext): Told {
   const isBefore = hasNone || (query.per !== undefined && query.first?.of !== "date");
   const uncounted = (isBefore && unissued(found, context)) || [];
   const besides = remarks(found, context).filter((line) => line !== uncounted);
-  const lines = [first, uncounted, own, besides].flat();
+  // "Oggi devo ancora qualcosa?" Nothing may fall due today, while something is overdue.
+  const today = todayUtc();
+  const isOfToday = query.time?.periods.every(({ from, to }) => from === today && to === today);
+  const lines = hasNone && isOfToday ? [...beside, first, uncounted, others].flat() : [first, uncounted, own].flat();
   return {
-    text: lines.join("\n"),
+    text: [...lines, ...besides].join("\n"),
     // "Ha pagato?" - "quando scade?" is asked of what comes next.
     named: {
       ...namedIn(

@@ -186,7 +186,8 @@ function saidOf(found: Found): string {
   // "E la ritenuta di novembre?" Whether it is paid tells more than that it comes to nothing.
   const areTaxes = rows.length > 0 && rows.every((row) => row.rows === "taxes");
   if (areTaxes && asksFor(found, "open") && rows.every(isPaid)) return "Già versato. ";
-  if (areTaxes && asksFor(found, "paid") && rows.every(isOpen)) return "Non ancora. ";
+  if (areTaxes && asksFor(found, "paid") && rows.every((row) => isOpen(row) || isOfRunningTime(row)))
+    return "Non ancora. ";
   if (asksFor(found, "open", "sent", "paid") && query.ask !== "whether" && !holds)
     return rows.some(({ states }) => states.includes("inPart")) ? "Nulla per intero. " : "Nulla. ";
   // "L'IVA del 2025 è pagata?" Its last quarter isn't due yet.
