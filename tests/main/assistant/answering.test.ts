@@ -334,7 +334,7 @@ function contextOfGaps(companyId?: string) {
   const invoices = firm.invoices.filter((one) => one.companyId !== "alfa" || !one.issueDate.startsWith("2026-02"));
   const studioDocumentRequests = [
     request("alfa", "Fatture di febbraio", "2026-04-10"),
-    request("alfa", "Corrispettivi di febbraio", "2026-04-10"),
+    request("alfa", "Corrispettivi da dicembre a febbraio", "2026-04-10"),
     request("alfa", "Estratto conto", "2026-05-20"),
   ];
   const data = { ...firm, invoices: [...invoices, { ...bill, id: "again", number: "3/A" }], studioDocumentRequests };
@@ -400,6 +400,14 @@ test.each<[question: string, query: Partial<Query>, told: RegExp]>([
     "Alfa è in regola o manca qualcosa?",
     { rows: ["requests"], state: "open", ask: "whether", only: { company: ["alfa"] } },
     /^Manca ancora qualcosa\. .*\nÈ scaduto anche: IVA /s,
+  ],
+  [
+    "I corrispettivi di gennaio li ha mandati?",
+    {
+      ...{ rows: ["requests"], state: "done", ask: "whether", only: { matter: ["corrispettivi"] } },
+      ...during("2026-01-01", "2026-01-31", "taxPeriod"),
+    },
+    /^No\. Corrispettivi da dicembre a febbraio: scadenza/,
   ],
   [
     "Quali clienti sono in regola con i documenti?",

@@ -307,7 +307,7 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
           )[0]
         : undefined,
     arrears: arrears.filter((row) => !isForgotten(row)),
-    forgotten: arrears.filter(isForgotten),
+    forgotten: query.state === "open" ? arrears.filter(isForgotten) : [],
     before: query.against && "time" in query.against ? earlier(query, query.against.time, rowsOf) : undefined,
   };
 }

@@ -1,5 +1,5 @@
 import type { PaymentReminder } from "../../../../shared/contracts";
-import { addDaysIso, monthLabel, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, monthLabel, monthsAfter, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { groupBy } from "../../../../shared/lists";
 import { isHandedIn, isKanbanClosed } from "../../../../shared/studio";
@@ -142,7 +142,8 @@ function asWork({ id, companyId, matter, dueDate }: Row): Row {
 export function requestRows({ documentRequests }: AiContext): Row[] {
   return documentRequests.map((request): Row => {
     const { id, companyId, title, description, dueDate, createdAt, uploadedAt } = request;
-    const month = monthNamedIn(title, createdAt);
+    // "Fatture da giugno a settembre"
+    const [first, last = first] = title.split(/ a |-/).flatMap((part) => monthNamedIn(part, createdAt) ?? []);
     return {
       ...blank,
       rows: "requests",
@@ -153,7 +154,7 @@ export function requestRows({ documentRequests }: AiContext): Row[] {
       date: createdAt.slice(0, 10),
       dueDate,
       paidDate: uploadedAt?.slice(0, 10),
-      taxPeriod: month ? monthsPeriod([month]) : undefined,
+      taxPeriod: first ? monthsPeriod([first, last! < first ? monthsAfter(last!, 12) : last!]) : undefined,
       states: isAwaited(request)
         ? ["missing", ...standing(undefined, dueDate)]
         : isHandedIn(request.status)
