@@ -4,10 +4,6 @@ import { asksForRest, worthOf } from "./worth";
 
 // How much, and how many days.
 
-function isTrade({ rows }: Row): boolean {
-  return rows === "sales" || rows === "purchases";
-}
-
 export function isExact({ atLeast, atMost }: Query): boolean {
   return atLeast?.amount !== undefined && atLeast.amount === atMost?.amount;
 }
@@ -31,7 +27,7 @@ export function isBounded(row: Row, groups: readonly Group[], query: Query): boo
   if (!query.atLeast && !query.atMost && !isOfSome) return true;
   if (query.per) return groups.some(({ rows }) => rows.some(({ id }) => id === row.id));
   // "Quella da 610 euro" is told with its VAT or without. Any other is held against what its line shows.
-  const isOfTotal = isTrade(row) && !query.value && !asksForRest(query);
+  const isOfTotal = (row.rows === "sales" || row.rows === "purchases") && !query.value && !asksForRest(query);
   const shown = isOfTotal ? row.total : worthOf(row, query);
   const amounts = isExact(query) ? [shown, row.net, row.total] : [shown];
   return amounts.some((amount) => isOfAmount(amount, query));

@@ -295,12 +295,10 @@ export function ofInstalment(rows: Row[], { only }: Query): Row[] {
 /** What is left of June's taxes is still one of them, though it is paid in parts. */
 function daysIn(row: Row, by: NonNullable<Query["time"]>["by"]): (string | undefined)[] {
   if (by !== "due") return [row.date];
-  return row.rows === "taxes" ? [row.dueDate, row.date] : [row.dueDate ?? wanted(row)];
-}
-
-/** Work without a day is wanted now. */
-function wanted({ rows }: Row): string | undefined {
-  return rows === "work" ? todayUtc() : undefined;
+  // Work without a day is wanted now.
+  return row.rows === "taxes"
+    ? [row.dueDate, row.date]
+    : [row.dueDate ?? (row.rows === "work" ? todayUtc() : undefined)];
 }
 
 /** What is owed for a time. Of a company that pays by quarter a month's VAT is that of its quarter. */

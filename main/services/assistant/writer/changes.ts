@@ -14,7 +14,6 @@ import {
   type Regular,
   regularOf,
   rhythmText,
-  type SameBills,
   sameBills,
   steadyChange,
   yearly,
@@ -62,7 +61,9 @@ export function comparison({ query, rows, before, bills = [], ofKnownMonths }: F
   const last = regular && isBought && (same || !period) ? lastChange(regular) : undefined;
   if (last) {
     const isSum = same && same.times > 1 && period!.to >= todayUtc();
-    const total = isSum ? `${differenceText(same.now, same.before)} ${sumsOf(same)}. ${all}` : all;
+    const total = isSum
+      ? `${differenceText(same.now, same.before)} nelle stesse ${same.times} volte dell'anno prima (${formatEuro(same.now)} contro ${formatEuro(same.before)}). ${all}`
+      : all;
     return [
       ...(isSum && !isGuess ? [total, `${last}.`] : [`${last}.`, total]),
       `Nel periodo ${label}: ${figureText(whole.rows, query)}.`,
@@ -81,10 +82,6 @@ export function comparison({ query, rows, before, bills = [], ofKnownMonths }: F
     `${differenceText(now, then)}${sameDays ? " allo stesso giorno" : ""}${inMonths}. ${all}`,
     `Nel periodo ${label}: ${figureText(whole.rows, query)}${sameDays ? `, di cui ${formatEuro(then)} fino allo stesso giorno` : ""}.`,
   ];
-}
-
-function sumsOf({ now, before, times }: SameBills): string {
-  return `nelle stesse ${times} volte dell'anno prima (${formatEuro(now)} contro ${formatEuro(before)})`;
 }
 
 /** "Quanto pago di affitto?", "Fastweb ogni quanto arriva?" */

@@ -62,7 +62,9 @@ const ofDelay: Opening = (found) => {
   const isOfOne = rows.length === 1 && !(only?.party && !only.document && !only.matter && !time);
   if (wasLate) return isOfOne ? paidLate : "Ora niente è scaduto, prima sì. ";
   // What isn't due yet wasn't paid in time either.
-  return isOfTime && !rows.every(isOpen) ? "Sì. " : noDelay(apart);
+  if (isOfTime && !rows.every(isOpen)) return "Sì. ";
+  const known = apart.some(isForgotten) ? " tra i versamenti di importo noto" : "";
+  return notRecorded(apart) ?? `Nessun ritardo${known}. `;
 };
 
 /** "È pagata?", "è da pagare?", "è in pari?" Yes and no would each be wrong for one of them. */
@@ -201,11 +203,6 @@ function notRecorded(apart: readonly Row[]): string | undefined {
   const [owed] = apart.filter(isOwed).sort(descending(({ dueDate = "" }) => dueDate));
   const unknown = owed?.duesPaid ? ", importo non noto" : "";
   return owed && `Non risulta versata${unknown}: ${owed.title}, scaduta il ${formatIsoDate(owed.dueDate!)}. `;
-}
-
-function noDelay(apart: readonly Row[]): string {
-  const known = apart.some(isForgotten) ? " tra i versamenti di importo noto" : "";
-  return notRecorded(apart) ?? `Nessun ritardo${known}. `;
 }
 
 function isAwaited({ states }: Row): boolean {
