@@ -2255,6 +2255,10 @@ test("what is to be paid or to come in falls due in the month to come, and in no
   const query = (asked: Asked[]) => (asked[0]?.is === "query" ? asked[0].query : undefined);
   expect(query(await read(["Quanta IVA pago a gennaio?"]))).toMatchObject({ rows: ["taxes"], time: inJanuary });
   expect(query(await read(["Quanto dovrò versare di IVA a gennaio?"]))).toMatchObject({ time: inJanuary });
+  expect(query(await read(["A gennaio invece mi tocca l'IVA, di che cifra parliamo per adesso?"]))).toMatchObject({
+    state: "open",
+    time: inJanuary,
+  });
   expect(query(await read(["Quanto incasso a dicembre?"]))).toMatchObject({ rows: ["sales"], time: inDecember });
   expect(query(await read(["Quanto ho incassato a dicembre?"]))).toMatchObject({
     rows: ["collections"],
@@ -2515,6 +2519,21 @@ test("whoever asks for the best payer doesn't mean the worst one, nor the other 
   };
   expect(await whichOf("Forno Scalette o Ca' Rosso, chi paga meglio?")).not.toBe("most");
   expect(await whichOf("Chi paga meno puntuale?")).not.toBe("least");
+});
+
+test("of two times that are held against each other nothing is ranked", async () => {
+  const summer = during("2026-06-01", "2026-08-31");
+  const [asked] = await read(["Vendiamo di più in inverno o in estate?"]);
+  const against = { time: during("2025-12-01", "2026-02-28")[0] };
+  expect(asked).toMatchObject({
+    query: { rows: ["sales"], ask: "amount", time: { by: "own", periods: summer }, against },
+  });
+  expect(asked).not.toHaveProperty("query.first");
+});
+
+test("whoever pays by quarter has a second one", async () => {
+  const [asked] = await read(["Chi versa l'IVA ogni tre mesi?", "Chi non ha ancora versato il secondo?"], firm);
+  expect(asked).toMatchObject({ query: { time: { by: "taxPeriod", periods: during("2026-04-01", "2026-06-30") } } });
 });
 
 test("the difference between two months is told, and not the later one", async () => {

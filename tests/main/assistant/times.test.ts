@@ -105,6 +105,7 @@ test.each([
   ["la settimana del 7 dicembre", "dal 07/12/2026 al 13/12/2026", false],
   ["entro metà dicembre", "dal 01/12/2026 al 16/12/2026", true],
   ["previsione di cassa a 30 giorni", "dal 20/11/2026 al 20/12/2026", false],
+  ["quanto esce a gennaio tra IVA e ritenute", "gennaio 2027", false],
   ["LIPE di luglio, agosto e settembre", "luglio 2026, agosto 2026 e settembre 2026", false],
 ])("what falls due: %j is %s", (question, label, isUntil) => {
   const { time } = readTime(plainText(question), "next");
@@ -140,6 +141,7 @@ test.each([
     "dal 01/07/2026 al 31/12/2026",
     "dal 01/01/2026 al 30/06/2026",
   ],
+  ["di più nel primo o nel secondo trimestre?", "2° trimestre 2026", "1° trimestre 2026"],
   ["differenza di fatturato con l'anno scorso", "2026", "2025"],
   ["rispetto al 2024", "2026", "2024"],
   ["confronto 2025-2026", "2026", "2025"],
@@ -170,6 +172,7 @@ test.each([
   ["e l'anno scorso a quest'ora?", "2026-01-01", "2026-12-31", "dal 01/01/2025 al 20/11/2025"],
   ["e l'anno scorso fino ad aprile?", "2026-01-01", "2026-12-31", "dal 01/01/2025 al 30/04/2025"],
   ["e nei primi mesi dell'anno?", "2026-10-01", "2026-10-31", "dal 01/01/2026 al 30/04/2026"],
+  ["e tutti e tre i primi mesi insieme?", "2026-03-01", "2026-03-31", "1° trimestre 2026"],
   ["e l'ottobre prima?", "2026-10-01", "2026-10-31", "ottobre 2025"],
   ["e nel secondo?", "2026-07-01", "2026-09-30", "2° trimestre 2026"],
   ["e il quarto quando va versato?", "2026-07-01", "2026-09-30", "4° trimestre 2026"],

@@ -6,44 +6,43 @@ import { isOfMonths, isYear, moved } from "./periods";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
 import { around } from "./time-forms";
-import { isOver } from "./times";
 import { periodsOf } from "./values";
 
 // Of which time a query is, and whether of what is over or still to come: the same words mean either, by the day.
 
-const hasToPay = /\b(?:dev(?:o|e|ono)|dobbiamo|dovr(?:o|ai?|emo|anno)|tocca)\b/;
+const wasMoved = /\b(?:pagat|versat|incassat|entrat|arrivat|ricevut|spes|uscit|res|dat|fatt)[oiae]\b/;
+const will = "(?:h?e)?r(?:o|ai?|emo|anno)";
+/** "Incasso", but neither "l'incasso" nor "gli incassi" nor "il saldo" */
+export const isMoving = new RegExp(
+  `\\b(?:pag|vers|(?<!\\bl )incass(?!i\\b)|entr|arriv|ricev|prend|d[eo]v|dobbiam|sald(?!o\\b))(?:h?i|o|a|e|h?iamo|ono|ano|${will})?\\b|\\btocca\\b`,
+);
 
 /** "Quanto devono di IVA per il trimestre?" What is paid of it nobody owes any more. */
 export function stillOwed(query: Query, { plain }: Sentence): Query {
   const { rows, state, value, ask, first, against } = query;
   const isOfSum = rows.join() === "taxes" && (ask === "amount" || ask === "number") && !state && !value;
-  return isOfSum && !first && !against && hasToPay.test(plain) ? { ...query, state: "open" } : query;
+  return isOfSum && !first && !against && isMoving.test(plain) ? { ...query, state: "open" } : query;
 }
 
-const wasMoved = /\b(?:pagat|versat|incassat|entrat|arrivat|ricevut|spes|uscit|res|dat|fatt)[oiae]\b/;
-const will = "(?:h?e)?r(?:o|ai?|emo|anno)";
-/** "Incasso", but neither "l'incasso" nor "gli incassi" */
-export const isMoving = new RegExp(
-  `\\b(?:pag|vers|(?<!\\bl )incass(?!i\\b)|entr|arriv|ricev|prend|d[eo]v|dobbiam|sald)(?:h?i|o|a|e|h?iamo|ono|ano|${will})?\\b|\\btocca\\b`,
-);
-
-/** "Quanto incasso a marzo?" in February: that is what falls due then, and no March that is over. */
+/** "Quanto incasso a marzo?", "mi tocca l'IVA a marzo?" in February: that is what falls due then, and no March that is over. */
 export function toCome(query: Query, { past, due, plain }: Sentence): Query {
-  const { rows, state, value, time, only } = query;
-  const kind = rows.length === 1 && !state && !value ? rows[0] : undefined;
-  if ((kind !== "payments" && kind !== "collections") || !time || time.by === "standing") return query;
-  const today = todayUtc();
+  const { rows, state = "open", value, time, only } = query;
   const [next, last] = [due?.period.from ?? "", past?.period.to ?? ""];
-  if (next <= today || wasMoved.test(plain)) return query;
+  const today = todayUtc();
+  const isGone = time?.by !== "standing" && time?.periods.every(({ to }) => to !== "" && to < today);
+  if (rows.length > 1 || state !== "open" || value || !isGone || next <= today || wasMoved.test(plain)) return query;
+  const isSaid = isMoving.test(plain);
+  const isOwn = rows[0] === "taxes" && /^d/.test(past!.preposition);
   // Without a verb it is the nearer one.
-  if (!isMoving.test(plain) && daysBetween(today, next) > daysBetween(last, today)) return query;
+  if ((isOwn || !isSaid) && daysBetween(today, next) > daysBetween(last, today)) return query;
+  if (!isSaid && !/^(?:payments|collections)$/.test(rows.join())) return query;
   const ofPayments: RowKind[] = only?.kind
     ? ["taxes"]
     : only?.party || only?.matter
       ? ["purchases"]
       : ["purchases", "taxes"];
-  const toBeMoved: RowKind[] = kind === "collections" ? ["sales"] : ofPayments;
-  return { ...query, rows: toBeMoved, state: "open", time: { periods: periodsOf(due!), by: "due" } };
+  const toBeMoved = { collections: ["sales" as const], payments: ofPayments }[rows.join()] ?? rows;
+  return { ...query, rows: toBeMoved, state, time: { periods: periodsOf(due!), by: isOwn ? "taxPeriod" : "due" } };
 }
 
 /** "E se lo pago il 10?", "e se ritardo di un mese?" */
@@ -130,10 +129,6 @@ export function paidThen(query: Query, { words, plain, past, due }: Sentence): Q
   const { rows, only, time, ask, state, value } = query;
   if (rows.join() !== "taxes" || !past || !due) return query;
   const at = (...periods: Period[]) => ({ ...query, time: { periods, by: "due" as const } });
-  // "Chi versa l'IVA di marzo entro il 16 aprile?" It is March's.
-  const [own, ...others] = time?.periods.filter(isOfMonths) ?? [];
-  if (own && others.length === 0 && time!.periods.length > 1 && /^d/.test(past.preposition))
-    return { ...query, time: { periods: [own], by: "taxPeriod" } };
   // "Dopo marzo quando versa di nuovo l'IVA?"
   if (ask === "when" && /\bdopo (?:il )?x(?:giorno|mese)/.test(words.join(" "))) {
     const { from, to } = due.period;
@@ -160,7 +155,7 @@ const saysYear = /\b(?:20\d\d|scors\w|passat\w|anno)\b/;
 /** A time that goes with the others: one month is no ranking of months, and what is held against another has its own. */
 export function settled(
   time: Query["time"],
-  { rows, state, only, ask, per, first, against }: Query,
+  { rows, state, only, per, first, against }: Query,
   { past, plain, words, workers }: Sentence,
 ): Query["time"] {
   const isHeld = against && "time" in against && against.time.from === past?.comparedWith?.from;
@@ -170,8 +165,11 @@ export function settled(
   // All that there ever was is told only to whoever says so.
   if (isEver(time)) return /\b(?:tutto|totale|sempre|mai)\b/.test(plain) ? ever : undefined;
   const isOfTax = rows.join() === "taxes";
-  const isOfOne = state === "paid" && time?.periods.length === 2 && ofOneInAnother.test(words.join(" "));
-  if (isOfOne) return { periods: time.periods.slice(0, 1), by: isOfTax ? "taxPeriod" : time.by };
+  // "Domani scade l'IVA di settembre", "chi versa l'IVA di marzo entro il 16 aprile?"
+  const months = time?.periods.filter(isOfMonths) ?? [];
+  const isOwnMonth = isOfTax && months.length === 1 && /^d/.test(past?.preposition ?? "");
+  if (time?.periods.length === 2 && (isOwnMonth || ofOneInAnother.test(words.join(" "))))
+    return { periods: months.slice(0, 1), by: isOfTax ? "taxPeriod" : time.by };
   const [month, ...others] = time?.periods ?? [];
   // "L'IVA di fine anno l'ho pagata?" is that of December.
   const isOfEnd = only?.kind?.join() === "iva" && /\b(?:a|di) fine (?:dell )?anno\b/.test(plain);
@@ -201,14 +199,10 @@ export function settled(
   const isToPay = isRunning(month) && Number(todayUtc().slice(8)) <= 16;
   if (isToPay && time!.by === "taxPeriod" && only?.kind?.join() === "iva" && !/\b(?:stim\w+|finora)\b/.test(plain))
     return { ...time!, by: "due" };
-  // In November "l'affitto di dicembre l'ho pagato?" and "quando pago l'IVA di dicembre?" are asked of the one to come.
+  // In November "l'affitto di dicembre l'ho pagato?" is asked of the one to come.
   const next = moved(month, 12);
-  // No tax of a month to come is paid yet.
-  const isPaid = isOfTax
-    ? ask === "when" && !isOver(plain)
-    : rows.some((one) => one === "purchases" || one === "taxes") && (state === "paid" || ask === "when");
-  const isNext =
-    isPaid && past && !saysYear.test(plain) && next.from > todayUtc() && daysBetween(todayUtc(), next.from) < 45;
+  const isPaid = state === "paid" && rows.includes("purchases") && past && !saysYear.test(plain);
+  const isNext = isPaid && next.from > todayUtc() && daysBetween(todayUtc(), next.from) < 45;
   // "L'IVA di dicembre quando tocca pagarla?", "di IVA quanto è costato dicembre?" Both are asked of December's own.
   const isOfMonth = past && /^(?:di$|cost)/.test(past.preposition) && isOfMonths(past.period);
   const isOwn = isOfVat && !isToPay && isOfMonth;

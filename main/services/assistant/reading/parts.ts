@@ -2,16 +2,7 @@ import { todayUtc } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import { instalmentIn } from "../../taxes/instalments";
 import { spokenNumber } from "../claims";
-import {
-  incomeTaxes,
-  type Kind,
-  type Query,
-  type QueryFilter,
-  type RowField,
-  type RowKind,
-  rowFields,
-  times,
-} from "../query";
+import { incomeTaxes, type Kind, type Query, type QueryFilter, type RowField, type RowKind, rowFields } from "../query";
 import { shareOfFirst } from "./again";
 import { byItsTime, latePayment, ofOtherSide, settled } from "./due";
 import { notInData } from "./language";
@@ -22,7 +13,8 @@ import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
 import { except, thingsIn } from "./things";
 import { around } from "./time-forms";
-import { amountsIn, ofTrade, othersOf, traded, type Values, type ValuesIn } from "./values";
+import { readTime } from "./times";
+import { amountsIn, ofTrade, othersOf, periodsOf, traded, type Values, type ValuesIn } from "./values";
 
 // Each part of a query has a few values that it may take: what the question says, what was spoken of, or none. Which one is
 // meant is chosen by what was learnt.
@@ -40,14 +32,7 @@ type Choices = Record<Exclude<Part, "text">, readonly Guess[]>;
 const none = new Set(["none", "-"]);
 
 /** Times that a question doesn't name itself. */
-const notSaid = {
-  kept: undefined,
-  keptOwn: undefined,
-  keptDue: undefined,
-  keptTax: undefined,
-  month: undefined,
-  ever: undefined,
-};
+const notSaid = { kept: undefined, keptOwn: undefined, month: undefined, ever: undefined };
 
 /** Who comes first is said by the words: what it can't be. */
 const ways: [said: RegExp, not: RegExp][] = [
@@ -80,14 +65,18 @@ function payersOf({ plain }: Sentence, { label }: Guess, kind?: Guess): Guess[] 
   return rhythm && isOfVat ? [{ label: `iva+${rhythm}e`, sureness: 1 }] : undefined;
 }
 
-const timesRanked: Record<string, Query["per"]> = { trimestre: "quarter", mese: "month", anno: "year" };
+const timesRanked: Record<string, string> = { trimestre: "quarter", mese: "month", anno: "year" };
 
 /** "In che trimestre ha lavorato di più?" Which times are ranked is said by the words. */
 function groupedBy({ plain }: Sentence, guesses: Guess[]): Guess[] {
   const [, said = ""] = /\b(?:che|quale?) (trimestre|mese|anno)\b/.exec(plain) ?? [];
-  const per = times.has(guesses[0]!.label as Query["per"]) && timesRanked[said];
+  const per = Object.values(timesRanked).includes(guesses[0]!.label) && timesRanked[said];
   return per ? [{ label: per, sureness: 1 }] : guesses;
 }
+
+const span = "x(?:giorno|settimana|mese|trimestre|anno)\\w+";
+/** "Vendo di più d'estate o d'inverno?", "meglio maggio o giugno?" One is held against the other, and nothing is ranked. */
+const eitherTime = new RegExp(`^(?!.*\\b(?:chi|cosa|qua(?:l|nd)\\w*)\\b).*${span} o(?:ppure)? (?:\\w+ ){0,3}${span}`);
 
 /** What may be meant where these rows are: values that aren't there can't be. */
 export function choicesFor(
@@ -125,6 +114,7 @@ export function choicesFor(
   const time = among("time", sentence.past ? { ...values.time, ...notSaid } : values.time);
   const others = othersOf(sentence, values.time[time[0]!.label as keyof typeof values.time], spoken);
   const isOfOtherWay = (label: string) => ways.some(([said, not]) => not.test(label) && said.test(sentence.plain));
+  const isHeld = sentence.past?.comparedWith !== undefined && eitherTime.test(sentence.words.join(" "));
   const isOfMore = asksMore.test(sentence.plain);
   // "Quanto ho speso per fornitore?" That of each has receipts and credit notes in it, too, unless invoices are said.
   const isOfEach =
@@ -133,8 +123,8 @@ export function choicesFor(
   return {
     what: [what],
     ask: among("ask").map((one) => (isOfMore && one.label === "whether" ? { ...one, label: "amount" } : one)),
-    per: groupedBy(sentence, among("per")),
-    first: among("first").filter(({ label }) => !isOfOtherWay(label)),
+    per: isHeld ? [{ label: "-", sureness: 1 }] : groupedBy(sentence, among("per")),
+    first: isHeld ? [{ label: "-", sureness: 1 }] : among("first").filter(({ label }) => !isOfOtherWay(label)),
     kind:
       payersOf(sentence, what, kind) ??
       soldBy(sentence, what) ??
@@ -147,7 +137,7 @@ export function choicesFor(
       ? [{ label: "part", sureness: 1 }]
       : among("matter", isOfAnybody ? { said: values.matter.said } : values.matter),
     time,
-    against: among("against", others),
+    against: isHeld ? [{ label: "said", sureness: 1 }] : among("against", others),
     // "È indietro di più di un mese?" Where nobody is, who is late by less isn't meant.
     bounds: among("bounds", values.bounds).slice(0, 1),
   };
@@ -267,7 +257,12 @@ const thatTime = /\b(?:quell?|stesso|medesimo) (mese|periodo|trimestre|anno)\b/;
 
 /** "Cosa devo versare il 16 marzo?" - "e ai fornitori in quel mese?" After a tax it is the month of that tax. */
 export function timeBefore({ rows, state, time }: Query, { plain, past }: Sentence, spoken: Spoken): Query["time"] {
-  const { query: before, named, section, asked } = spoken;
+  const { query: before, named, section, asked, series } = spoken;
+  // "Chi versa l'IVA ogni tre mesi?" - "chi non ha versato il secondo?"
+  const [place] = /\b(?:primo|secondo|terzo|quarto|ultimo)$/.exec(plain) ?? [];
+  const quarter =
+    place && series[0]?.only?.kind?.includes("trimestrale") && readTime(`${place} trimestre`, "last").time;
+  if (quarter && rows.join() === "taxes") return { periods: periodsOf(quarter), by: "taxPeriod" };
   // "Quante bottiglie ho venduto a maggio?" can't be told, but "e quanto ho fatturato?" is asked of May all the same.
   const untold = section === notInData && asked?.is === "section" ? asked.late?.time : undefined;
   const isOfTrade = !state && rows.every((one) => ofTrade.has(one));

@@ -313,9 +313,9 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
       return around(today, (isOfMonths(before) && units[monthsOf(before).length]) || "settimana");
     },
   // Quarters, halves, seasons, months, years
-  "{place} {part}[ {year}] / (?<part>[qt])(?<place>[1-4])[ {year}] / (?<place>[1-4])(?<part>t)[ {year}] / (?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}[ {year}](?=$| (?:finora|quan[dt]\\w*|va|scade|come|cosa|era|invece|l[oa]?|av\\w+|ho|ha|abbiamo|e|o)\\b)":
+  "{place} {part}[ {year}] / {place}(?= [eo] (?:\\w+ )?\\w+ {part}[ {year}]) / (?<part>[qt])(?<place>[1-4])[ {year}] / (?<place>[1-4])(?<part>t)[ {year}] / (?<=\\b(?:il|nel|del|al|sul|col|dal|la|nella|della|alla) ){place}[ {year}](?=$| (?:finora|quan[dt]\\w*|va|scade|come|cosa|era|invece|l[oa]?|av\\w+|ho|ha|abbiamo|e|o)\\b)":
     partOfYear,
-  "primi [{count} ]mesi[ dell anno| {year}]": ({ count = "quattro", year }, moment) =>
+  "{count} i primi mesi / primi [{count} ]mesi[ dell anno| {year}]": ({ count = "quattro", year }, moment) =>
     eachYear(1, countOf(count), year, moment),
   "[{side} ]{season}[ {year}]": (said, moment) => eachYear(seasons[said.season!]!, 3, said.year ?? said.side, moment),
   "(?<=\\b(?<!fino )(?:a|di) )fine {month}[ {year}]": (said, moment) =>

@@ -42,7 +42,7 @@ function timeMark({ from, to }: AskedPeriod): string {
 }
 
 const wasDone =
-  /\b(?:scadut[oaie]|era|erano|(?:av|dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e|risulta(?:no)?) (?:gia |mai |ancora |poi )?(?:(?!contrib)\w+[aiu]t|spes|pres|emess|fatt)[oaie])\b/;
+  /\b(?:scadut[oaie]|era|erano|(?:av|dov|scad)ev\w+|(?:ho|ha|abbiamo|hanno|sono|e(?! (?:contributi|\w+e)\b)|risulta(?:no)?) (?:gia |mai |ancora |poi )?(?:\w+[aiu]t|spes|pres|emess|fatt)[oaie])\b/;
 /** "A dicembre abbiamo ritenute da versare?" */
 const isToDo = /\bda \w+[aei]re\b/;
 

@@ -30,7 +30,6 @@ function whomIn(key: "party" | "company", said: readonly string[], spoken: Spoke
     said: some(said),
     spoken: some(spoken.query?.only?.[key] ?? spoken.named[key]?.slice(0, 1)) ?? some(spoken[key]),
     second: some(listed.slice(1, 2)),
-    third: some(listed.slice(2, 3)),
     last: some(listed.slice(1).slice(-1)),
     all: some(listed),
   };
@@ -60,8 +59,6 @@ function timesIn({ past, due, plain }: Sentence, { query, named }: Spoken): Valu
   const spoken: Values<Query["time"]> = {
     kept,
     keptOwn: kept && { ...kept, by: "own" },
-    keptDue: kept && { ...kept, by: "due" },
-    keptTax: kept && { ...kept, by: "taxPeriod" },
     month: month ? { periods: [around(`${month}-01`, "mese")], by: "own" } : undefined,
     ever,
     // "Non ancora scaduto", "a scadere"
@@ -77,12 +74,9 @@ function timesIn({ past, due, plain }: Sentence, { query, named }: Spoken): Valu
     untilDue: { periods: [{ from: fromNow.test(plain) ? todayUtc() : "", to: due.period.to }], by: "due" },
     tax: { periods: periodsOf(past), by: "taxPeriod" },
     taxBefore: isBeforeTold ? undefined : { periods: [shifted(past.period, -1)], by: "taxPeriod" },
-    taxNext: { periods: periodsOf(due), by: "taxPeriod" },
     standing: { periods: [{ from: "", to: past.period.to }], by: "standing" },
     duePast: { periods: periodsOf(past), by: "due" },
-    untilPast: { periods: [{ from: "", to: past.period.to }], by: "due" },
     ownNext: { periods: [moved(past.period, 12)], by: "own" },
-    dueBack: { periods: [moved(due.period, -12)], by: "due" },
     both: past.comparedWith && {
       periods: [...periodsOf(past), { from: past.comparedWith.from, to: past.comparedWith.to }],
       by: "own",
@@ -103,15 +97,13 @@ export function othersOf({ past }: Sentence, time: Query["time"], { query }: Spo
     before: comparedWith ? at(comparedWith) : isWhole ? at(shifted(period, -1)) : undefined,
     kept: query?.against,
     limit: { limit: flatRateLimit },
-    limit100: { limit: 100_000 },
   };
 }
 
-function boundsIn({ atLeast, atMost, amount }: Sentence, { query }: Spoken): Values<Pick<Query, "atLeast" | "atMost">> {
+function boundsIn({ atLeast, atMost, amount }: Sentence): Values<Pick<Query, "atLeast" | "atMost">> {
   return {
     said: atLeast || atMost ? { atLeast, atMost } : undefined,
     exact: amount === undefined ? undefined : { atLeast: { amount }, atMost: { amount } },
-    kept: query?.atLeast || query?.atMost ? { atLeast: query.atLeast, atMost: query.atMost } : undefined,
   };
 }
 
@@ -158,20 +150,16 @@ export function valuesIn(sentence: Sentence, spoken: Spoken, known: Known, { thi
       said: some(numbers),
       spoken: ofCheck ?? some(query?.only?.document ?? told.slice(0, 1)),
       second: some(listed.document?.slice(1, 2)),
-      third: some(listed.document?.slice(2, 3)),
-      last: some(told.slice(1).slice(-1)),
-      all: some(told),
     },
     without: {
       said: leftOut.test(sentence.plain) ? some(party) : undefined,
-      kept: query?.only?.without,
       party: some(spoken.told.party),
       company: some(spoken.told.company),
       documents: some(told),
     },
     matter: mattersIn(sentence, spoken, things),
     time: timesIn(sentence, spoken),
-    bounds: boundsIn(sentence, spoken),
+    bounds: boundsIn(sentence),
     isOfSpoken: isOfSpoken(sentence, spoken, known),
   } satisfies Partial<Record<Part, Values<unknown>>> & { isOfSpoken: boolean };
 }
