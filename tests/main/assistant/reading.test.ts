@@ -1494,6 +1494,39 @@ test.each<[string[], Exchange["named"], Known, object]>([
     { rows: ["sales"], state: "late", only: { company: ["farm"] } },
   ],
   [["chi mi deve ancora dare i corrispettivi?"], undefined, firm, { rows: ["requests"], state: "open" }],
+  // Whoever was named is meant until another is, and those who were told are no others.
+  [
+    ["Montebello novembre: che f24 ci sono da preparare?", "a dicembre altro?"],
+    undefined,
+    firm,
+    { rows: ["taxes"], only: { company: ["farm"] }, time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
+  ],
+  [
+    ["quali clienti fanno l'iva ogni tre mesi?", "tra questi chi non ha ancora versato quella di settembre?"],
+    { company: ["vet", "farm"] },
+    firm,
+    { rows: ["taxes"], only: { company: ["vet", "farm"] } },
+  ],
+  [
+    ["tra i trimestrali c'è qualcuno con l'iva arretrata?", "e contando anche i mensili quanto fa in tutto"],
+    undefined,
+    firm,
+    { rows: ["taxes"], state: "late", only: { kind: ["iva"] } },
+  ],
+  [["quanto deve pagare Montebello?"], undefined, firm, { rows: due, state: "open", only: { company: ["farm"] } }],
+  // The usual amount is none of what is missing, and who is late isn't punctual.
+  [
+    ["mi sa che una bolletta della luce non è mai arrivata, quale?", "di solito di quant'è?"],
+    undefined,
+    owner,
+    { rows: ["purchases"], ask: "average", only: light },
+  ],
+  [
+    ["chi paga puntuale e chi no?", "di quanti giorni sfora di solito?"],
+    { party: ["stable", "kennel"] },
+    owner,
+    { value: "days", first: { which: "most", of: "days" } },
+  ],
 ])("what is asked in passing: %j", async (questions, named, known, query) => {
   const [asked, ...others] = await read(questions, known, named);
   expect(others).toEqual([]);

@@ -10,11 +10,6 @@ import { ofTrade, periodsOf, traded } from "./values";
 
 // "E nel 2025?", "e Bianchi?", "e insieme?" What was asked before is asked again, of something else.
 
-export const ofAnybody = (query: Query): Query => ({
-  ...query,
-  only: query.only && { ...query.only, party: undefined },
-});
-
 export const isOfTrade = ({ rows, value }: Query) => !value && rows.every((one) => ofTrade.has(one));
 
 /** What a question says besides times and names: "e di Rossi a maggio?" says nothing, nor does "con gli arretrati?" */
@@ -49,22 +44,20 @@ function isOfText({ plain }: Sentence, { query, section, asked }: Spoken): boole
   return section !== undefined && !isAgain;
 }
 
-/** Whether a question names nothing but another time, somebody else or another thing. */
-export function asksAgain(sentence: Sentence, spoken: Spoken, things: readonly string[][]): boolean {
+/** Whether a question names nothing but another time or somebody else. */
+export function asksAgain(sentence: Sentence, spoken: Spoken): boolean {
   const { query } = spoken;
   if (!query || isOfText(sentence, spoken)) return false;
   if (isOfTrade(query) && isOfStranger(sentence, query)) return true;
-  const others = ownWords(sentence);
-  if (others.length === 0) return isOfArrears(sentence) || sentence.words.some((word) => isTime(word) || isMark(word));
-  const [thing, ...more] = thingsIn(sentence, things);
-  return query.only?.matter !== undefined && more.length === 0 && thing?.[0] === others.join(" ");
+  const isAnything = isOfArrears(sentence) || sentence.words.some((word) => isTime(word) || isMark(word));
+  return isAnything && ownWords(sentence).length === 0;
 }
 
 /** "Quanto ha speso di benzina?" - "e di programmi per il PC?", "e le bollette?" Nothing is said but another thing. */
 export function asksOfOther(sentence: Sentence, { query, section }: Spoken, things: readonly string[][]): boolean {
   if (section || !query || !isOfTrade(query)) return false;
   const said = sentence.words.join(" ");
-  const [, of, rest] = /^(?:e|ma) (di |con |co[il] )?(?:(?:il|lo|la|l|i|gli|le) )?(.+)$/.exec(said) ?? [];
+  const [, of, rest] = /^(?:(?:e|ma) )?(di |con |co[il] )?(?:(?:il|lo|la|l|i|gli|le) )?(.+)$/.exec(said) ?? [];
   const [[thing] = []] = thingsIn(sentence, things);
   return !!thing && inFull(thing, sentence) === rest && (of !== undefined || query.rows.join() === "purchases");
 }

@@ -61,17 +61,6 @@ const delayOf: Rule = (said, { first: _, per: _per, ...last }, { named }) => {
   return isAsked && isPaid ? { ...last, state: "delayed", ask: "whether" } : undefined;
 };
 
-/** "L'IVA di gennaio di quanto era?" - "puntuale?" */
-const inTimeThen: Rule = (said, { rows, only, time }) => {
-  const isAsked =
-    /^(?:(?:l ho |l abbiamo |l ha )?(?:pagat|versat)a |era (?:stata )?|e stata )?(?:puntuale|in tempo|nei t(?:empi|ermini)|in orario|entro i termini)$/.test(
-      said,
-    );
-  return isAsked && rows.join() === "taxes" && time
-    ? { rows, state: "inTime", ask: "whether", ...(only && { only }), time }
-    : undefined;
-};
-
 /**
  * "Quanta IVA devo pagare il 16?" - "e ad aprile quant'era?" is the one of April, whether it is paid or not. "L'acconto l'ha
  * versato?" - "e quello di Rossi di quanto era?" is his advance.
@@ -134,7 +123,8 @@ const restOfAdvance: Rule = (said, { rows, only }, { named }, { plain }) => {
 
 /** "La ritenuta l'ho versata?" - "e quelle di prima quando?" These are all before, not only the one next to it. */
 const allBefore: Rule = (said, { rows, state, ask, only, time, first }, { named }) => {
-  const isAsked = /^(?:quando (?:\w+ ){0,4})?quell[ei] (?:di )?(?:prima|precedenti)(?: quando\b.*)?$/.test(said);
+  const isAsked =
+    /^(?:quando (?:\w+ ){0,4})?quell[ei] (?:(?:di|sull\w+ \w+) )?(?:prima|precedenti)(?: quando\b.*)?$/.test(said);
   if (!isAsked || state !== "paid" || only?.document) return undefined;
   const [from = "", to = ""] = named.period ?? [];
   const [asked] = time?.periods ?? [];
@@ -152,30 +142,24 @@ const isAdded =
 const besideAdded =
   /^(?:sei|sicur[oa]|li|cifra|somma|totale|importo|iva|che|c[ei]|l[oi]|tu|no|non|si|o|gia|pure|tra|fra|hai|avete|sono|conto|fattur[ae])$/;
 
-/** "Quanta IVA devo pagare?" - "lì dentro c'è anche ottobre?", "è compreso ottobre?" */
-const monthThere: Rule = (_, last, __, sentence) => {
-  const { past, words } = sentence;
-  const { rows, ask, only, within = last } = last;
-  const said = ownWords(sentence).filter((word) => !besideAdded.test(word));
-  const isAsked = said.length > 0 && said.every((word) => isAdded.test(word)) && !words.some(isMark);
-  if (!past || !isAsked || rows.join() !== "taxes" || ask !== "amount") return undefined;
-  return { rows, ask, ...(only && { only }), time: { periods: periodsOf(past), by: "taxPeriod" }, within };
-};
-
 /**
  * "Quanto ho speso a maggio?" - "Rossi l'hai contato?", "c'è dentro l'affitto?" is asked of what that figure is made of, VAT
  * of its invoices.
  */
-const addedThere: Rule = (_, { rows, state, ask, only, time }, { named }, sentence, things) => {
+const addedThere: Rule = (_, last, { named }, sentence, things) => {
+  const { rows, state, ask, only, time, within = last } = last;
   const [thing = []] = thingsIn(sentence, things);
   const ofThing = thing[0]?.split(" ") ?? [];
   const [party, company] = [sentence.parties.flat(), sentence.companies].map((all) => some(all.map(({ id }) => id)));
+  const said = ownWords(sentence).filter((word) => !besideAdded.test(word) && !ofThing.includes(word));
+  if (said.length === 0 || !said.every((word) => isAdded.test(word))) return undefined;
+  const matter = some(thing);
+  // "Quanta IVA devo pagare?" - "lì dentro c'è anche ottobre?"
+  const month = !(party ?? company ?? matter) && rows.join() === "taxes" && ask === "amount" && sentence.past;
+  if (month) return { rows, ask, ...(only && { only }), time: { periods: periodsOf(month), by: "taxPeriod" }, within };
   // "Quanto mi deve Bianchi?" Nobody else is in that.
   const isOfOther = ask !== "whether" && ((party && only?.party) ?? (company && only?.company));
-  const said = ownWords(sentence).filter((word) => !besideAdded.test(word) && !ofThing.includes(word));
-  const matter = some(thing);
-  if (!(party ?? company ?? matter) || isOfOther || said.length === 0 || !said.every((word) => isAdded.test(word)))
-    return undefined;
+  if (!(party ?? company ?? matter) || isOfOther) return undefined;
   const [from, to] = named.period ?? [];
   const ofVat = rows.join() === "taxes" && only?.kind?.includes("iva") && from && to;
   const isOfBoth = (party ?? matter) && (ofVat || rows.join() === "result");
@@ -229,17 +213,34 @@ export function whyRefused({ plain, words }: Sentence, { named, company }: Spoke
   return { rows: ["sales"], state: "refused", ask: "why", only: { company, document } };
 }
 
+/** "Una bolletta della luce non è arrivata, quale?" - "di solito di quant'è?" is asked of those that are there. */
+const usualOfMissing: Rule = (said, { rows, state, only }) =>
+  state === "missing" && only?.matter && /\b(?:di solito|normalmente|in genere|in media)\b/.test(said)
+    ? { rows, ask: "average", only }
+    : undefined;
+
+/** "Qualche trimestrale è indietro con l'IVA?" - "e contando anche i mensili?" is asked of either. */
+const ofAllPayers: Rule = (said, last) => {
+  const kind = last.only?.kind?.filter((one) => one !== "mensile" && one !== "trimestrale");
+  const areAdded = /\b(?:anche|pure|compresi|con) (?:i )?(?:mensil|trimestral)i\b/.test(said);
+  return areAdded && kind?.length ? { ...last, only: { ...last.only, kind } } : undefined;
+};
+
 /** "Di chi mi posso fidare di più?" - "e di chi meno?", "e il meno?" is the other end of what was told. */
 const otherEnd: Rule = (said, { first, ...last }, { text }) => {
   const [, way] =
     /^(?:(?:d[ia]|a|su|con) )?(?:chi|qual\w*|il|la)(?: (?:e|il|la|mi|ci|di))* (piu|meno)$/.exec(said) ?? [];
   const isOfEnd = first && /^(?:most|least)$/.test(first.which) && first.of !== "date";
-  if (!way || !isOfEnd || text.split(" ").includes(way)) return undefined;
+  // "Chi paga puntuale e chi no?" - "di quanti giorni sfora?" is no punctual one.
+  const isLate = first?.which === "least" && first.of === "days" && /^di quant\w+ (?:giorni )?sfora\b/.test(said);
+  if (!isOfEnd || !(isLate || (way && !text.split(" ").includes(way)))) return undefined;
   return { ...last, first: { which: first.which === "most" ? "least" : "most", of: first.of } };
 };
 
 const rules: readonly Rule[] = [
   otherEnd,
+  usualOfMissing,
+  ofAllPayers,
   toOtherMonth,
   paidLater,
   leftOncePaid,
@@ -247,13 +248,11 @@ const rules: readonly Rule[] = [
   ofOneKind,
   inAYear,
   delayOf,
-  inTimeThen,
   taxThen,
   afterAdvance,
   nextTax,
   restOfAdvance,
   allBefore,
-  monthThere,
   addedThere,
 ];
 

@@ -240,17 +240,31 @@ export function queryOf(
   if (query.ask === "why" && isOfMoney && isOfAmounts && !query.per)
     Object.assign(query, { amounts, state: undefined });
   const ofTime = byItsTime.reduce((one, meaning) => meaning(one, sentence, spoken), query);
-  const ofThings = stillWithout(amongThings(ofTime, sentence, asked), sentence, spoken);
+  const ofThings = stillOfSame(amongThings(ofTime, sentence, asked), sentence, spoken);
   return JSON.parse(JSON.stringify(shareOfFirst(ofThings, sentence, spoken))) as Query;
 }
 
-/** "C'è qualche tassa scaduta oltre all'IVA?" - "di quanto è?" That is still without it. */
-function stillWithout(query: Query, { plain }: Sentence, { query: before }: Spoken): Query {
-  const { rows, state, only = {} } = query;
-  const isOfSame = before?.state === state && String(before?.rows) === String(rows) && !/\b(?:tutt|total)/.test(plain);
+const ofOthers =
+  /\b(?:chi|qual[ei]|client[ei]|aziend[ae]|ditt[ae]|nessuno|qualcuno|tutt[ie]|altr[ie]|loro|studio|nostr[ie])\b/;
+
+/**
+ * What is asked on stays as it was: of the client who was named, until another is or all are asked for ("a dicembre altro?"),
+ * and without what was left out ("c'è qualche tassa scaduta oltre all'IVA?" - "di quanto è?").
+ */
+function stillOfSame(query: Query, { plain }: Sentence, { query: before }: Spoken): Query {
+  const { rows, state, only = {}, per } = query;
+  if (String(before?.rows) !== String(rows)) return query;
+  const { company = [], except } = before?.only ?? {};
   const isNarrower = only.kind ?? only.matter ?? only.party ?? only.document;
-  if (!isOfSame || isNarrower || !before?.only?.except) return query;
-  return { ...query, only: { ...only, except: before.only.except } };
+  const isWithout = except && !isNarrower && before?.state === state && !/\b(?:tutt|total)/.test(plain);
+  const isOfClient =
+    company.length === 1 &&
+    !(only.company ?? only.party ?? only.document) &&
+    per !== "company" &&
+    !ofOthers.test(plain);
+  return isWithout || isOfClient
+    ? { ...query, only: { ...only, ...(isWithout && { except }), ...(isOfClient && { company }) } }
+    : query;
 }
 
 const thatTime = /\b(?:quell?|stesso|medesimo) (mese|periodo|trimestre|anno)\b/;

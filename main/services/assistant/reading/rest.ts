@@ -14,7 +14,7 @@ import { plainText } from "./words";
 const next =
   "(?:ho|abbiamo|ha|hanno|c['’]è|ci|dev\\p{L}+|dobbiamo|aspett\\p{L}+|sono|siamo|è|quant\\p{L}+|chi|cos\\p{L}+|che|entro|quest[oa]|oggi|ad?|in|nel|per|da)(?!\\p{L})|(?<!\\s[eo]\\s)(?:il|lo|la|i|gli|le|l(?=['’]))(?!\\p{L})";
 const named = new RegExp(`(?<!\\p{L})${leaving} (.+?)(?=[,?]|\\s+(?:${next})|\\s*$)`, "iu");
-const among = / di loro\b/i;
+const among = / di loro\b|\b(?:tra|fra) (questi)\b(?! (?:due|tre)\b)/i;
 const nothingElse =
   /^(?:(?:e|ma|c e|ho) )*(?:(?:nient |qualcos )?altro|solo (?:quest|quell)\w+|tutto qui)(?: sei sicur[oa])?$/;
 const others =
@@ -24,7 +24,8 @@ const others =
 function saidIn(question: string): { said: string; rest: string; areMeant?: boolean } | undefined {
   const plain = plainText(question);
   if (nothingElse.test(plain)) return { said: "questo", rest: "" };
-  if (among.test(question)) return { said: "loro", rest: question.replace(among, ""), areMeant: true };
+  const [those, areThese] = among.exec(question) ?? [];
+  if (those) return { said: areThese ?? "loro", rest: question.replace(those, ""), areMeant: true };
   const [whole, said] = named.exec(question) ?? [];
   if (whole) return { said: said!, rest: question.replace(whole, " ").replace(/^[\s,]+/, "") };
   const [areOthers, areTaxes] = others.exec(plain) ?? [];
@@ -89,8 +90,8 @@ export function besides(
   const whom = [...[...parties.flat(), ...companies].map(({ id }) => id), ...toldIn(plain, told[whose])];
   const isOfLast = whom.length === 0 && /\b(?:quest|quell|loro)/.test(plain) && last && !section && isOwed(last);
   const isAnything = isOfLast || whole || things.length + whom.length > 0;
-  // "Chi di loro?" is asked of several.
-  if (!isAnything || (areMeant && whom.length < 2)) return undefined;
+  // "Chi di loro?" is asked of several, "tra questi" of all that were listed.
+  if (!isAnything || (areMeant && whom.length < (said === "loro" ? 2 : 1))) return undefined;
   const before = last && lastWithout(last, whom, things.flat());
   const others = whom.length > 0 ? { named: {}, party: undefined, company } : {};
   // "Solo quella?" is no sum, and what was paid isn't asked for again.

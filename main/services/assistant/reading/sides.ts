@@ -10,10 +10,8 @@ import { toPayBefore } from "./times";
 
 /** Which side money is on is said by the words, whatever was spoken of before. */
 const sides: [said: RegExp, rows: RegExp][] = [
-  // "Come la sistemo la fattura scartata?" is answered by no rows.
-  [/^come (?:l\w|si) (?:sistem|corregg|rimedi|rimand)\w+/, /^text$/],
-  // "Come chiudo il trimestre IVA?", but not "come chiude l'IVA di marzo?"
-  [/^come (?:chiudo|chiudiamo|si chiude)\b.*\biva\b/, /^text$/],
+  // "Come la sistemo la fattura scartata?", "come chiudo il trimestre IVA?", but not "come chiude l'IVA di marzo?"
+  [/^come (?:(?:l\w|si) (?:sistem|corregg|rimedi|rimand)|(?:chiudo|chiudiamo|si chiude)\b.*\biva\b)/, /^text$/],
   // "L'anticipo dell'anno scorso quanto era?" No text knows a figure of one's own.
   [
     /^(?!.*\b(?:limit|sogli|aliquot|percentual|tass[oi]\b))(?=.*\bx\w+passato\b).*\bquant[oaie] (?:era|erano|e stat\w|sono stat\w)\b/,
@@ -37,12 +35,10 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /^(?:purchases|taxes)\S*\/open\/-$/,
   ],
   [/\bx(?:fornitore|cliente) siamo (?:in )?pari\b/, /^(?:purchases|sales)\/paid\//],
-  // "Quanto devo?"
-  [/\b(?:devo|dobbiamo)(?: (?:ancora|adesso|ora|oggi|soldi|qualcosa|in|tutto|totale))*$/, /^(?!sales|collections)/],
-  // "Mi bastano per quello che devo pagare io?" That goes to suppliers and the State.
+  // "Quanto devo?", "mi bastano per quello che devo pagare io?" That goes to suppliers and the State.
   [
-    /\b(?:devo|dobbiamo|deve|(?:ho|abbiamo|ha) da) (?:ancora )?(?:pagare|sborsare|tirar\w* fuori)(?: (?:io|noi|lui|lei|in|tutto|x\w+|questo|mese))*$/,
-    /^(?!money\S*purchases\/)/,
+    /\b(?:devo|dobbiamo|(?:ho|abbiamo) da)(?: (?:ancora|adesso|ora|oggi|soldi|qualcosa|in|tutto|totale|pagare|sborsare|tirar\w*|fuori|io|noi|x\w+|questo|mese))*$/,
+    /^(?!sales|collections|money\S*purchases\/)/,
   ],
   // "Quanti soldi mi dovrebbero uscire a luglio?"
   [/^(?:e|.*\bsoldi\b.*) usc\w+/, /^(?:payments|purchases|taxes)\S*\//],
@@ -65,14 +61,17 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /^(?!.*\b(?:non|(?:pag|incass|vers|sald|bonific|come|dove|perche|quando|chi)\w*)\b)(?=.*\b(?:xnumero|(?:fattur|bollett|parcell)\w+)).*\b(?:e|sono|stat[ae]|risulta\w*|gia|tutte) (?:registrat|contabilizzat)[ae]\b/,
     /^\S+\/posted\//,
   ],
+  // "Tosi è in regola con l'IVA?" - "e i suoi clienti la stanno pagando?"
+  [/\bi (?:suoi clienti|clienti d\w+ xazienda) (?:\w+ ){0,2}pag(?:ano|ando|ato)\b/, /^sales\/(?:late|paid|open)\//],
+  // "Ha pagato l'IRES a rate?" - "l'IRAP invece in un colpo solo?"
+  [/^(?:(?:e|l) )*(?:iva|ires|irap|irpef) (?:invece |tutta )*in un\w* (?:colpo|volta)\b/, /^taxes\/paid\//],
   // "Vendite senza IVA": whatever is meant, it isn't how much VAT there is.
   [/\b(?:vendit|fattur|acquist)\w+(?: \w+){0,3} senza (?:l )?iva\b/, /^(?!\S*\/vat$)/],
   // "Qualche fattura non è partita o è tornata indietro?" Whatever was refused has still to be sent, too.
   [/\bnon .*\bo .*\btornat\w+ indietro\b/, /^sales\/unsent\//],
   // "Se mi pagano tutti quelli in ritardo quanto incasso?" is asked of these alone, and not of what would be in the bank.
   [/\bse\b.*\b(?:in ritardo|ritardatari|morosi|scadut[ie])\b.*\bquanto (?:incass|recuper)\w+$/, /^sales\/late\//],
-  // "Chi non ha pagato l'acconto IVA?", "c'è qualcuno che non ha versato?" No text knows whom, but what he risks; whoever
-  // has paid isn't asked for.
+  // "Chi non ha pagato l'acconto IVA?", "c'è qualcuno che non ha versato?" No text knows whom, but what he risks.
   [hasNotPaid, /\/(?:open|late)\//],
 ];
 
@@ -84,14 +83,15 @@ const ofSame =
 export function rowsFor({ rows }: Guesses, sentence: Sentence, spoken: Spoken, things: readonly string[][]): Guess[] {
   const marked = sentence.words.join(" ");
   const [, said] = sides.find(([words]) => words.test(sentence.plain) || words.test(marked)) ?? [];
-  // "Quanto ha preso per i loghi" - "e quanto per i volantini?"
-  // "Quanto ha speso di benzina?" - "e di programmi per il PC?"
-  const isOfOther = rows[0]?.label === "text" && asksOfOther(sentence, spoken, things);
-  const isOfSame = isOfOther || (ofSame.test(marked) && !spoken.section && spoken.query && isOfTrade(spoken.query));
+  // "Quanto ha speso di benzina?" - "e di programmi per il PC?", "quanto ha preso per i loghi" - "e quanto per i volantini?"
+  const isOfOther = asksOfOther(sentence, spoken, things);
+  const isOfSame =
+    (isOfOther && rows[0]!.label === "text") ||
+    (ofSame.test(marked) && !spoken.section && spoken.query && isOfTrade(spoken.query));
   const ofWhich = asksWhichSells(sentence) ? /^(?:sales|collections)\/-\/-$/ : undefined;
   const side = said ?? (isOfSame ? new RegExp(`^${spoken.query!.rows.join("\\+")}/`) : ofWhich);
   // "Quanto mi deve Rossi?" - "e di Bianchi?", "quanto ho speso di luce?" - "e gas?" No text is asked for.
-  const isQuery = asksAgain(sentence, spoken, things);
+  const isQuery = isOfOther || asksAgain(sentence, spoken);
   const isText = asksTextAgain(sentence, spoken);
   const isMeant = (label: string) => (isQuery ? label.includes("/") : !isText || label === "text");
   const left = rows.filter(({ label }) => (!side || side.test(label)) && isMeant(label));

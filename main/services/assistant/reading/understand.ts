@@ -13,7 +13,7 @@ import {
   withoutUnsold,
   withThing,
 } from "./accounted";
-import { askedAgain, asksOfOther, isOfTrade, ofAll, ofAnybody, ofOtherThing, oneBefore, ownWords } from "./again";
+import { askedAgain, asksOfOther, isOfTrade, ofAll, ofOtherThing, oneBefore, ownWords } from "./again";
 import { anythingLateIn, countingArrears } from "./arrears";
 import { type Asked, type AskedQuery, type Exchange, offersOf } from "./asked";
 import { isMoving } from "./due";
@@ -139,7 +139,8 @@ function withoutWays(
   const { query, section } = spoken;
   const isAgain = query && !section && isOfTrade(query) && ownWords(sentenceOf(rest, known, language)).length === 0;
   // "Quanto mi deve Rossi?" - "e i privati?"
-  if (isAgain) return { is: "query", query: isOfWhom ? ofAnybody(query) : query };
+  const anybody = query?.only && { ...query.only, party: undefined };
+  if (isAgain) return { is: "query", query: isOfWhom ? { ...query, only: anybody } : query };
   const { asked } = asksForFigures(plainText(rest)) ? readWhole(rest, spoken, known, language) : { asked: whole };
   // "Quanti clienti vendono online?"
   const isKnownOtherwise = (one: Asked): one is AskedQuery =>
