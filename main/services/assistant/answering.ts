@@ -8,7 +8,6 @@ import {
   withDueFromCustomers,
   withDueUntilThen,
   withEstimate,
-  withLateInstalment,
   withLateTaxes,
   withOtherDelays,
   withOtherDues,
@@ -42,15 +41,7 @@ import {
   withheldFromWhom,
   withheldOncePaid,
 } from "./answering/special";
-import {
-  byCompany,
-  ofLastInstalment,
-  ofNextDue,
-  ofPaidPeriods,
-  usually,
-  withoutDebtors,
-  withPayee,
-} from "./answering/usual";
+import { byCompany, ofLastInstalment, ofNextDue, ofPaidPeriods, usually, withoutDebtors } from "./answering/usual";
 import type { AiContext } from "./context";
 import type { RowsOf } from "./executor/found";
 import { run } from "./executor/run";
@@ -160,7 +151,6 @@ export function checkData({ check, about }: Parameters<typeof checked>[0], conte
 
 /** What is meant as far as the rows tell it. */
 const byTheirRows: readonly ((query: Query, rowsOf: RowsOf) => Query)[] = [
-  withPayee,
   ofKnownMonths,
   withoutDebtors,
   ofNextDue,
@@ -171,7 +161,6 @@ const byTheirRows: readonly ((query: Query, rowsOf: RowsOf) => Query)[] = [
 /** What stands beside an answer, whatever it was asked for. */
 const besides = [
   withCosts,
-  withLateInstalment,
   withLateTaxes,
   withMonthAlone,
   withDebtorsNow,

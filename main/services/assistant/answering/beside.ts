@@ -7,7 +7,8 @@ import { type Found, type Group, isNothing, type RowsOf } from "../executor/foun
 import { isWithin, matchingRows, speaksOf } from "../executor/matching";
 import { run } from "../executor/run";
 import { asksForTotal, daysOf, isLate, lateCostOf } from "../executor/worth";
-import { billedFor, ever, incomeTaxes, isEver, otherSide, type Period, type Query, type Row } from "../query";
+import { isOver, isWholeYear } from "../executor/years";
+import { billedFor, ever, incomeTaxes, isEver, otherSide, type Query, type Row } from "../query";
 import { doublesAmong, titleOfFirst } from "../rows/flaws";
 import { formatIsoDate } from "../text";
 import { fixedContributions } from "../writer/contributions";
@@ -70,25 +71,19 @@ export function withDebtorsNow(told: Told, { query, groups }: Found, rowsOf: Row
   return { ...told, text: [`${now} Finora: ${answer}`, ...lines].join("\n"), named };
 }
 
-/** "L'ultima rata l'ho data?" The one after those that are paid may be overdue. */
-export function withLateInstalment(told: Told, { query, rows: paid }: Found, rowsOf: RowsOf, context: AiContext): Told {
-  const { rows, state, only, ask } = query;
-  if (!only?.instalment || rows.join() !== "taxes" || state !== "paid" || ask === "whether") return told;
-  const all: Query = { ...query, ask: "whether", only: { ...only, instalment: undefined } };
-  const isOfSame = ({ kind }: Row) => paid.some((row) => row.kind.join() === kind.join());
-  const late = run(all, rowsOf).rows.filter((row) => isLate(row) && isOfSame(row));
+/** "L'ultima rata l'ho data?", "Zanella è in regola o manca qualcosa?" The next one, or a tax, may be late, too. */
+export function withLateTaxes(told: Told, { query, rows: found }: Found, rowsOf: RowsOf, context: AiContext): Told {
+  const { rows, state, only = {}, ask, time } = query;
+  const isOfInstalment = only.instalment && rows.join() === "taxes" && state === "paid" && ask !== "whether";
+  const isOfPapers = rows.join() === "requests" && state === "open" && ask === "whether" && !time && !only.matter;
+  if (!isOfInstalment && !(isOfPapers && only.company && found.some(isLate))) return told;
+  const all: Query = { rows: ["taxes"], state: "paid", ask: "whether", time, only: { ...only, instalment: undefined } };
+  const isAsked = ({ kind }: Row) => isOfPapers || found.some((row) => row.kind.join() === kind.join());
+  const late = run(all, rowsOf).rows.filter((row) => isLate(row) && isAsked(row));
   const lines = late.map((row) => rowLine(row, context)).join("; ");
-  return late.length > 0 ? { ...told, text: `${told.text}\nManca ancora: ${lines}.` } : told;
-}
-
-/** "Zanella è in regola o manca qualcosa?" What a client owes is more than papers. */
-export function withLateTaxes(told: Told, { query, rows: papers }: Found, rowsOf: RowsOf, context: AiContext): Told {
-  const { rows, state, ask, time, only } = query;
-  const isOfAll = rows.join() === "requests" && state === "open" && ask === "whether" && !time && !only?.matter;
-  if (!isOfAll || !only?.company || !papers.some(isLate)) return told;
-  const late = run({ rows: ["taxes"], state: "late", ask: "amount", only }, rowsOf).rows;
-  const lines = late.map((row) => rowLine(row, context)).join("; ");
-  return lines ? { ...told, text: `${told.text}\nÈ scaduto anche: ${lines}.` } : told;
+  return lines
+    ? { ...told, text: `${told.text}\n${isOfPapers ? "È scaduto anche" : "Manca ancora"}: ${lines}.` }
+    : told;
 }
 
 /** "I clienti sono tutti in regola?" Beside those who are stands who isn't. */
@@ -223,8 +218,8 @@ export function withDueUntilThen(told: Told, { query, rows: late }: Found, rowsO
 export function withDueFromCustomers(told: Told, { query, rows }: Found, rowsOf: RowsOf, context: AiContext): Told {
   const { state, time, only, per } = query;
   // "Pagamenti di ottobre" in November is asked of what he had to pay.
-  const isOver = query.ask === "amount" && time?.periods.every(({ to }) => to !== "" && to < todayUtc());
-  if (!asksForAllDue(query) || query.rows.length === 1 || per || isOver || context.companyCount > 1) return told;
+  const isOfPast = query.ask === "amount" && isOver(time);
+  if (!asksForAllDue(query) || query.rows.length === 1 || per || isOfPast || context.companyCount > 1) return told;
   const due = run({ rows: ["sales"], state, time, ask: "amount", ...(only && { only }) }, rowsOf);
   if (due.rows.length === 0) return told;
   const { text, named, actions } = tell({ ...due, arrears: [], apart: [] }, context);
@@ -249,8 +244,6 @@ function estimateOf({ only = {}, time }: Query, context: AiContext): string | un
   const day = formatIsoDate(taxDueDate(`${last + 1}-06-30`));
   return earned && `${earned[0]!.toUpperCase()}${earned.slice(1)} Il saldo, tolti gli acconti, si paga il ${day}.`;
 }
-
-const isWholeYear = ({ from, to }: Period) => from.endsWith("-01-01") && to === `${from.slice(0, 4)}-12-31`;
 
 /** An estimate stands before the deadlines that it is for. */
 export function withEstimate(query: Query, found: Found, rowsOf: RowsOf, context: AiContext): Told {
@@ -291,12 +284,12 @@ export function withOtherDelays(told: Told, { query }: Found, rowsOf: RowsOf, co
   const isOfSome = (only.party ?? only.document ?? only.matter) !== undefined;
   const isOfDebts = rows.every((kind) => kind === "purchases" || kind === "taxes" || kind === "sales");
   // "Mi resta qualcosa da pagare per dicembre?" Of a month that is over nothing is left, but what fell due since may be.
-  const isOver = query.time?.by === "due" && query.time.periods.every(({ to }) => to && to < todayUtc());
-  const isNone = isOver
+  const isOfPast = query.time?.by === "due" && isOver(query.time);
+  const isNone = isOfPast
     ? /^Niente da (?:pagare|versare)\. /
     : /^Nessun ritardo(?: tra i versamenti di importo noto)?\. /;
   // Of a single tax it is told whether that one is late.
-  if (!isNone.test(told.text) || isOfSome || !isOfDebts || (query.time && !isOver)) return told;
+  if (!isNone.test(told.text) || isOfSome || !isOfDebts || (query.time && !isOfPast)) return told;
   // "Crediti scaduti da più di due mesi?" Some may be late by less.
   const credits = query.atLeast && rows.includes("sales") ? (["sales"] as const) : [];
   const kinds: Query["rows"] = [...credits, "purchases", "taxes"];

@@ -8,7 +8,7 @@ import type { Found, RowsOf } from "../executor/found";
 import { isWithin } from "../executor/matching";
 import { run } from "../executor/run";
 import { asksForTotal } from "../executor/worth";
-import { yearOf, yearsLater } from "../executor/years";
+import { isWholeYear, yearOf, yearsLater } from "../executor/years";
 import { billedFee, billedFor, ever, incomeTaxes, type Kind, movedForAll, type Query, type Row } from "../query";
 import { sources } from "../rows/rows";
 import { listed, partyNames } from "../writer/labels";
@@ -215,7 +215,7 @@ function withheldThen(query: Query, rowsOf: RowsOf): Query[] {
 /** "Quando si pagano le tasse del 2025?", "quando scade il saldo IRES?" Those on the income of a year fall due in the next one. */
 export function onIncomeOf({ rows, ask, only, time }: Query): Query | undefined {
   const [{ from, to } = { from: "", to: "" }] = time?.periods ?? [];
-  const isOfYear = time?.by === "taxPeriod" && from.endsWith("01-01") && to === `${from.slice(0, 4)}-12-31`;
+  const isOfYear = time?.by === "taxPeriod" && isWholeYear({ from, to });
   const isOfBalance = only?.matter?.join() === "saldo" && !time;
   const isOfIncome = only?.kind?.every((one) => ofIncome.has(one)) ?? true;
   if (rows.join() !== "taxes" || ask !== "when" || !(isOfBalance || (isOfYear && isOfIncome && !only?.matter)))
@@ -239,8 +239,8 @@ function onInvoices({ rows, only = {}, state, ask, time, value, first }: Query, 
   // "La ritenuta sull'ultima di Zorzi" is known before it is owed.
   if (ask === "amount" && first?.which === "last") return [{ ...withheld, first }];
   // "Quanto è costato l'anno scorso?" - "e le ritenute?" Those on the bills of that year, whenever they are owed.
-  const isOfYear = time?.by === "own" && time.periods.every(({ from, to }) => /01-01$/.test(from) && /12-31$/.test(to));
-  if (ask === "amount" && !state && isOfYear) return [{ ...withheld, time }];
+  if (ask === "amount" && !state && time?.by === "own" && time.periods.every(isWholeYear))
+    return [{ ...withheld, time }];
   // Once he is paid, what was withheld from him is owed.
   if (run({ rows, only, state: "open", ask: "amount" }, rowsOf).rows.length > 0) return [];
   const last: Query = {

@@ -3,6 +3,7 @@ import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
 import { isWithin } from "../executor/matching";
 import { run } from "../executor/run";
+import { isOver } from "../executor/years";
 import { billedFor, ever, isEver, movedForAll, otherSide, type Query, type RowKind } from "../query";
 import { tradesWithheldFrom } from "../rows/taxes";
 import { listed, partyNames, periodLabel } from "../writer/labels";
@@ -39,13 +40,6 @@ const ofPrice: Rule = (query, rowsOf) => {
   if (!isOfThing || (state !== "paid" && time) || isThere({ rows, only }, rowsOf)) return undefined;
   const divided = per !== "account" ? per : ask === "average" ? "month" : undefined;
   return { query: { ...query, rows: ["purchases"], state: undefined, per: divided } };
-};
-
-/** "I contributi dei meccanici": whoever works here is called by what he does. */
-const ofStaff: Rule = (query) => {
-  const { kind, matter } = query.only ?? {};
-  const isOfSome = kind?.join() === "inps" && matter && matter[0] !== "dipendenti";
-  return isOfSome && { query: { ...query, only: { ...query.only, matter: ["dipendenti"] } } };
 };
 
 /** "Sono arrivati 940 euro, di chi sono?" Whoever owes just that has paid it. */
@@ -117,8 +111,7 @@ const ofAnyTime: Rule = (query) => {
 /** "Quanto devo alla cartiera?" - "e l'anno scorso?" Of a year that is over nothing is owed: what was bought stands beside. */
 const ofWhatWasBilled: Rule = (query) => {
   const { state, ask, only, time, per } = query;
-  const isOver = time?.periods.every(({ to }) => to && to < todayUtc());
-  if (!only?.party || !isOver || state !== "open" || ask !== "amount" || per) return undefined;
+  if (!only?.party || !isOver(time) || state !== "open" || ask !== "amount" || per) return undefined;
   return { query: { ...query, state: undefined, time: { ...time!, by: "own" } }, said: after("Non resta nulla.") };
 };
 
@@ -166,7 +159,6 @@ const ofOthersNotes: Rule = (query, _, context) => {
 export const meantInstead: readonly Rule[] = [
   ofAdvance,
   ofPrice,
-  ofStaff,
   ofSumOwed,
   ofRoundSum,
   ofOtherSide,

@@ -8,7 +8,7 @@ import type { RowsOf } from "../executor/found";
 import { isWithin } from "../executor/matching";
 import { run } from "../executor/run";
 import { sumOf } from "../executor/worth";
-import { yearOf } from "../executor/years";
+import { isOver, yearOf } from "../executor/years";
 import { type Query, type QueryFilter, type Row, type RowKind, toBeSolved } from "../query";
 import { sources } from "../rows/rows";
 import { createBalanceAnalysisAnswer } from "../specialist/balance";
@@ -156,9 +156,9 @@ export function overview({ ask, only, time, against }: Query, rowsOf: RowsOf, co
   // How somebody stands is told by what is owed, how he stood by what he bought.
   const parts = isOfParty ? (time ? ofParty.toReversed() : ofParty) : ofCompany;
   // What is open today says nothing of a time that is over.
-  const isOver = !isOfParty && time?.periods.every(({ to }) => to !== "" && to < todayUtc());
+  const isOfPast = !isOfParty && isOver(time);
   const found = parts
-    .filter(({ state, rows }) => !isOver || (!state && rows[0] !== "money"))
+    .filter(({ state, rows }) => !isOfPast || (!state && rows[0] !== "money"))
     .map((part) => ({
       ...run({ ...part, only, ask: "amount", ...(!part.state && { time, against }) }, rowsOf),
       lastYear: undefined,

@@ -3,12 +3,10 @@ import { addDaysIso, monthsAfter, taxDueDate, todayUtc } from "../../../../share
 import { descending } from "../../../../shared/lists";
 import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
-import { speaksOf } from "../executor/matching";
 import { run } from "../executor/run";
 import { asksForDocuments, isLate } from "../executor/worth";
-import { yearOf, yearsLater } from "../executor/years";
+import { isOver, isWholeYear, yearOf, yearsLater } from "../executor/years";
 import {
-  billedFee,
   billedFor,
   ever,
   incomeTaxes,
@@ -16,7 +14,6 @@ import {
   movedFor,
   type Period,
   type Query,
-  type Row,
   type RowKind,
   times,
 } from "../query";
@@ -35,22 +32,7 @@ function ofOneAlone({ per, first, ...query }: Query, { companies, customers }: A
   const isBound = (query.atLeast ?? query.atMost) !== undefined;
   // Of whom it is asked since when he hasn't bought, the group tells it.
   if (!isAlone || isBound || first?.of === "date") return { ...query, ...(per && { per }), ...(first && { first }) };
-  return { ...query, ...(first?.of === "days" && { first }) };
-}
-
-/** "La ritenuta del commercialista": whoever is called by what he does is the one from whom something was withheld. */
-export function withPayee({ only, ...query }: Query, rowsOf: RowsOf): Query {
-  const matter = only?.matter?.filter((word) => word !== billedFee) ?? [];
-  const isOfTax = query.rows.join() === "taxes" && only?.kind?.join() === "ritenute";
-  const isOfTrade = isOfTax && matter.length > 0 && !only.party;
-  const ofTrade = { ...only, kind: undefined, matter };
-  const billed: Query = { rows: ["purchases"], ask: "amount", value: "withheld", only: ofTrade };
-  const found = isOfTrade ? run({ ...billed, time: ever }, rowsOf).rows : [];
-  // Lawyer and accountant may stand on one account.
-  const isCalled = ({ partyName, fields }: Row) => speaksOf(matter, `${partyName} ${fields?.purpose}`);
-  const party = [...new Set(found.filter(isCalled).flatMap(({ partyId }) => partyId ?? []))];
-  const rest = only?.matter?.includes(billedFee) ? [billedFee] : undefined;
-  return { ...query, ...(only && { only: party.length > 0 ? { ...only, party, matter: rest } : only }) };
+  return query;
 }
 
 /** "Quanto ho guadagnato l'anno scorso?" - "e di tasse?" Of the time in which something was earned they are those on it. */
@@ -106,8 +88,6 @@ function withUsualState({ time: said, ...query }: Query): Query {
     !isOfUsual &&
     !Array.isArray(ask) &&
     rows.every((one) => standing.has(one));
-  // "In media quanta IVA pago?"
-  const isOfMean = ask === "average" && state === "open" && rows.every((one) => one === "taxes");
   // "E il 770?" What is only handed in has no amount, but a day.
   const isOfDuty = ask === "amount" && !time && isOpen && query.only?.kind?.every((kind) => duties.has(kind));
   return {
@@ -116,7 +96,6 @@ function withUsualState({ time: said, ...query }: Query): Query {
     ...(time && { time }),
     ...(isOverTime && { time: { periods: recentYears(), by: "taxPeriod" } }),
     ...(isOpen && { state: "open" }),
-    ...(isOfMean && { state: undefined }),
     ...(isOfDuty && { ask: "when" }),
     // "C'è una sanzione?" is answered by how much it is.
     ...(value === "lateCost" && ask === "whether" && { ask: "amount" }),
@@ -130,8 +109,7 @@ function withUsualState({ time: said, ...query }: Query): Query {
 function ofDuties(query: Query): Query {
   const { state, only, time, ask } = query;
   if (!only?.kind?.every((kind) => duties.has(kind))) return query;
-  const isOver = time?.periods.every(({ to }) => to !== "" && to < todayUtc());
-  if (state === "open" && isOver) return { ...query, state: "late" };
+  if (state === "open" && isOver(time)) return { ...query, state: "late" };
   return state === "paid" && ask === "when" ? { ...query, ask: "whether" } : query;
 }
 
@@ -148,9 +126,8 @@ function ofPaidForm(query: Query): Query {
 function ofTheirYear(query: Query): Query {
   const { rows, state, ask, only, time } = query;
   const isOfPaid = rows.join() === "taxes" && state === "paid" && ask === "whether";
-  const isOfYear = time?.periods.every(({ from, to }) => /01-01$/.test(from) && /12-31$/.test(to));
   const isOfForm = only?.kind?.some((kind) => kind === "f24" || duties.has(kind)) ?? false;
-  return isOfPaid && time && isOfYear && !isOfForm && !only?.matter
+  return isOfPaid && time?.periods.every(isWholeYear) && !isOfForm && !only?.matter
     ? { ...query, time: { ...time, by: "taxPeriod" } }
     : query;
 }
