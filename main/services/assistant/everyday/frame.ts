@@ -99,21 +99,11 @@ export function invoiceLabel(invoice: Invoice): string {
 }
 
 export function invoiceList(invoices: Invoice[]): string {
-  return firstAndMore(invoices, 5, invoiceLabel, "altre");
+  const first = firstOf(invoices, 5, invoiceLabel);
+  return invoices.length > 5 ? `${first}; altre ${invoices.length - 5}` : first;
 }
 
 /** The first records in one sentence. */
 export function firstOf<Item>(items: readonly Item[], count: number, text: (item: Item) => string): string {
   return items.slice(0, count).map(text).join("; ");
-}
-
-/** The first records in one sentence, and how many more there are. */
-function firstAndMore<Item>(
-  items: readonly Item[],
-  count: number,
-  text: (item: Item) => string,
-  others: "altri" | "altre",
-): string {
-  const first = firstOf(items, count, text);
-  return items.length > count ? `${first}; ${others} ${items.length - count}` : first;
 }
