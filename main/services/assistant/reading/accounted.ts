@@ -61,13 +61,18 @@ const asking = /^(?:quant|qual|chi$|che$|quando$|come$|dove$|cosa$)/;
 export function unreadIn(
   sentence: Sentence,
   query: Query,
+  untold: readonly string[],
   { vocabulary }: Language,
 ): Record<"unread" | "before", string[]> {
   // "Quanto mi deve Pizzaferro?" Nobody knows him.
   const used = usedIn(query);
   const { sold, bought } = sentence;
   const isKnown = (word: string) => vocabulary.has(word) || used.includes(word) || sold.has(word) || bought.has(word);
-  const unknown = unknownWords(sentence).filter(({ word }) => !isKnown(word));
+  // "Quante salsicce abbiamo venduto?", "quanto mi costano i posatori?" That they aren't told apart is said.
+  const toldOf = query.state ? [] : untold.join(" ").split(" ");
+  const isTold = ({ word, isThing }: (typeof unknown)[number]) =>
+    (isThing || isOfSales(query)) && toldOf.includes(word);
+  const unknown = unknownWords(sentence).filter((one) => !isKnown(one.word) && !isTold(one));
   const start = sentence.words.findIndex((word) => asking.test(word));
   const isBefore = ({ place, isThing }: (typeof unknown)[number]) => place < start && !isThing;
   const wordsOf = (own: typeof unknown) => own.map(({ word }) => word);
@@ -82,8 +87,8 @@ const pieces =
 const ofDocuments =
   /^(?:fattur|document|client|fornitor|not[ae]$|so[lr]d|eur|giorn|mes[ei]$|volt|ann[oi]$|settiman|incass|pagament|vendit|acquist|spes|ricevut|scontrin|bollett|parcell|corrispettiv|aziend|tass|contribut|ritenut|bonific|acconti|utenz|cost|ricav|bozz|scart|lavor|solito|meno$|recent|nett[oi]|lord[oi]|imponibil|iva$)/;
 
-/** "Non risponde al telefono", "a chi telefono?", "sono in macchina" */
-const aside = /(?:^| )(?:al?|chi|in|prima(?: di)?|dopo)$/;
+/** "Non risponde al telefono", "a chi telefono?", "sono in macchina", but not "quanto spendo in ammorbidente?" */
+const aside = /^(?!.*\bspe[ns]).*\b(?:al?|chi|in|prima(?: di)?|dopo)$/;
 /** "Il notaio vuole il fatturato di ottobre" */
 const wanting = /^(?:[mc]i )?(?:vuol|vorr|chied|dic)/;
 const infinitive = /[aei]r(?:e|[mc]i|gli|l[aeio])?$/;
@@ -109,7 +114,7 @@ export function strangersIn(sentence: Sentence, { only = {}, rows = [] }: Partia
 }
 
 /** Whether what is asked for is what one sells. */
-export const isOfSales = ({ rows, state }: Query) =>
+const isOfSales = ({ rows, state }: Query) =>
   rows.every((kind) => kind === "sales" || kind === "collections" || kind === "result") && !state;
 
 /** Whether nothing was ever bought or sold that is called so. */
@@ -125,7 +130,7 @@ const either = /\b(?:guadagn|vend|incass|rend|fattur|prend|lavor)\w* di piu (?!.
 const another = / rispetto a\w* (?!.*\bx)(?:\w+ ){0,3}\w+$/;
 
 /** What is held against each other, where the query has neither. */
-export function eitherIn(sentence: Sentence, query: Query): string | undefined {
+function eitherIn(sentence: Sentence, query: Query): string | undefined {
   const { words, said } = sentence;
   const { only = {}, against } = query;
   const asked = words.join(" ").replace(/(?: \w{1,5})? x\w+$/, "");
@@ -136,20 +141,32 @@ export function eitherIn(sentence: Sentence, query: Query): string | undefined {
   return !isTold && either.test(asked) ? /(?<=di pi[uù]'? ).+?(?=[?!.\s]*$)/i.exec(said)?.[0] : undefined;
 }
 
+/** Beside what isn't told apart stands the plain figure: no share of it, no best one, and nothing that it is held against. */
+export function plainly(query: Query, sentence: Sentence): Query {
+  const { value, only } = query;
+  // "Barche a vela rispetto a quelle a motore": Circolo Vela isn't named.
+  const isNamed = sentence.capitals.size > 0 || eitherIn(sentence, query) === undefined;
+  return {
+    ...query,
+    ...(value === "share" && { value: undefined }),
+    ...(!isNamed && { only: { ...only, party: undefined } }),
+    ...{ against: undefined, per: undefined, first: undefined },
+  };
+}
+
 /** "Rendono di più le caldaie o i condizionatori?", but neither "la SRL o la ditta?" nor "Ornella o Ivo?" */
 export function asksWhichSells(sentence: Sentence): boolean {
   const isGoods = unknownWords(sentence).some(({ isThing }) => isThing) && sentence.workers.length === 0;
   return isGoods && either.test(sentence.words.join(" "));
 }
 
-/** "Il grafico nuovo quanto mi fa guadagnare?", "gli interventi in garanzia quanti sono stati?" */
+/** "Il grafico nuovo quanto mi fa guadagnare?", "gli interventi in garanzia quanti sono stati?", "quanto mi è costata la commessa?" */
 const subject =
-  /^(?:(?:e|ma) )?(?:(?:il|lo|la|l) (?!x)(\w+)(?: \w+)? quanto [mc]i (?:ha|fa) (?:fatto )?\w+re|(?:i|gli|le) (?!.*\bx\w+ quant)(\w+(?: \w+){0,3}) quant[ie] (?:ne|sono)\b.*)$/;
+  /^(?:(?:e|ma) )?(?:quanto [mc]i (?:(?:e|sono) )?cost\w+ (?:il|lo|la|l|i|gli|le) (?!x)(\w+)(?: x\w+| finora)*$|(?:il|lo|la|l) (?!x)(\w+)(?: \w+)? quanto [mc]i (?:ha|fa) (?:fatto )?\w+re|(?:i|gli|le) (?!.*\bx\w+ quant)(\w+(?: \w+){0,3}) quant[ie] (?:ne|sono)\b.*)$/;
 
 function subjectIn({ words }: Sentence, { only = {} }: Query): string | undefined {
-  const [, earner, counted] = subject.exec(words.join(" ")) ?? [];
-  const isTold = only.matter ?? only.party ?? (counted && ofDocuments.test(counted));
-  return isTold ? undefined : (earner ?? counted);
+  const said = subject.exec(words.join(" "))?.slice(1).find(Boolean);
+  return (only.matter ?? only.party) || !said || ofDocuments.test(said) ? undefined : said;
 }
 
 /** "Al banco", "in negozio": where something was sold no row says, unless it is told by its receipts. */
@@ -193,7 +210,7 @@ export function untoldIn(sentence: Sentence, query: Query, known: Known, languag
     const before = twoBefore(place);
     const whole = inFull(said, sentence);
     const isTold = isHeld(said) ? !isMore(said, whole) : isOfOwn(said, before);
-    return isTold || aside.test(before) || wanting.test(words.slice(place + 1).join(" ")) ? [] : whole;
+    return isTold || aside.test(words.slice(0, place).join(" ")) || wanting.test(words.slice(place + 1).join(" ")) ? [] : whole;
   });
   const people = unknownWords(sentence).flatMap(({ word, place, isThing }) => {
     const isSomebody = capitals.has(word) || (whom.test(twoBefore(place)) && !infinitive.test(word));

@@ -19,9 +19,11 @@ const sides: [said: RegExp, rows: RegExp][] = [
   ],
   // "Il meccanico nuovo quanto mi ha fatto guadagnare?" was paid for that, but it isn't asked.
   [
-    /\b[mc]i (?:ha|fa) (?:fatto )?(?:guadagn|lavor)\w+|\bquanto [mc]i (?:lasci|spend|port|frutt|rend)\w+/,
+    /\b[mc]i (?:ha|fa) (?:fatto )?(?:guadagn|lavor)\w+|\bquanto (?:[mc]i (?:lasci|spend|port|frutt|rend)\w+|fa\w* .*\bco(?:n|l|i|gli|lle)\b)/,
     /^(?:sales|result|collections)\/\S*\/-$/,
   ],
+  // "La birra quanto pesa sulle vendite?"
+  [/\bpesa\w* (?:.* )?(?:vendite|fatturato|incass[oi]|ricavi)\b/, /^sales\/-\/share$/],
   // "Quanto devo tirar fuori per i fornitori?" No tax is paid to them.
   [/^(?!.*\b(?:tass|impost|iva\b|f24|contribut|ritenut)).*\b(?:per i|ai|coi|con i) fornitori\b/, /^(?!\S*taxes)/],
   // "Quanto devo a Rossi?" is no tax, though he is a customer.

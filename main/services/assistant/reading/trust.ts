@@ -60,7 +60,7 @@ export function asksForCheck(question: string): boolean {
 const isOfThatFigure =
   /^(?!.*\b(?:qual[ei]?|quant\w+|come|dove|chi|perche|quando)\b)(?=.*\b(?:cifra|totale|importo|numero|somma|risultato|calcolo|conto)\b(?! d\w* )).*\b(?:giust|buon|ver[oa]\b|esatt|corrett|affidabil|attendibil|sbagliat|sicur|fid)\w*/;
 
-const rightSaid = "(?:giust|corrett|esatt|sbagliat)[oaie]";
+const rightSaid = "(?:giust|corrett|esatt|sbagliat|complet)[oaie]";
 /** What says no more than that a figure may be wrong. */
 const doubts = [
   // "Sei sicuro che l'IVA di giugno sia 1.430?"
@@ -91,12 +91,14 @@ const figureNamed =
 const asSeen = /^il calcolo (?:del ?|de(?=i ))| che (?:vedo|leggo|mi (?:dai|dici|hai (?:dato|detto)))(?!\p{L})/iu;
 
 /** "Sei sicuro che l'IVA di giugno sia giusta?" is asked of that figure: the question for it alone. */
-export function figureDoubted(question: string): string | undefined {
+export function figureDoubted(question: string, isAfterFigure: boolean): string | undefined {
   const hasAmount = /\d{3}|\d ?mila\b/.test(question.replace(/\b20[12]\d\b/g, ""));
   const all = hasAmount ? [...doubts, askingBack, ...claims] : doubts;
   const rest = all.reduce((left, said) => left.replace(said, ""), question).replace(/^dovere /i, "devo ");
   const plain = normalizeQuestion(rest);
-  if (rest !== question && figureNamed.test(plain)) return rest.replace(asSeen, "");
+  // "E marzo è completo?"
+  const isOfFigure = figureNamed.test(plain) || (isAfterFigure && /^e (?:a )?\w+$/.test(plain));
+  if (rest !== question && isOfFigure) return rest.replace(asSeen, "");
   const isClaim = hasAmount && claims.some((said) => said.test(question));
   return isClaim && !/\b(?:qua(?:nd|nt|l)\w*|come|chi|cosa|se)\b/.test(plain) ? rest : undefined;
 }

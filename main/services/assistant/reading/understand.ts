@@ -3,8 +3,7 @@ import { ever, otherSide, type Period, type Query } from "../query";
 import {
   asksForFigures,
   asksForPeople,
-  eitherIn,
-  isOfSales,
+  plainly,
   strangersIn,
   unreadIn,
   untoldIn,
@@ -88,7 +87,7 @@ function readIn(question: string, spoken: Spoken, known: Known, language: Langua
 }
 
 function readAll(question: string, spoken: Spoken, known: Known, language: Language): Read {
-  const figure = figureDoubted(question);
+  const figure = figureDoubted(question, spoken.query !== undefined && !spoken.section);
   const figureAfter = (before: Spoken) => figure && readIn(figure, before, known, language);
   const inTalk = figureAfter(spoken);
   // "Ho una fattura doppia?" - "quindi l'IVA di ottobre è giusta?" After a text it is a figure all the same.
@@ -270,8 +269,9 @@ function isAhead({ state, time }: Query, { plain, past }: Sentence): boolean {
 }
 
 function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Known, language: Language): Asked {
+  const { things } = language.lexicon;
   // The words may leave nothing but one.
-  const ofRows = rowsFor(guesses, sentence, spoken, language.lexicon.things);
+  const ofRows = rowsFor(guesses, sentence, spoken, things);
   const [what, next = { label: "", sureness: 0 }] = ofRows as [Guess, Guess?];
   if (what.label === "elsewhere") return { is: "unsure", words: [] };
   const values = valuesIn(sentence, spoken, known, language.lexicon);
@@ -288,29 +288,15 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   // Of a supplier it isn't asked what was asked of a customer, but of each client of a firm the same.
   const isOfClient = sentence.companies.length > 0;
   const again = asAgain && (sentence.past || isOfClient || isThere(asAgain)) ? asAgain : undefined;
-  const isOfOther =
-    String(found.rows) === String(spoken.query?.rows) && asksOfOther(sentence, spoken, language.lexicon.things);
+  const isOfOther = String(found.rows) === String(spoken.query?.rows) && asksOfOther(sentence, spoken, things);
   const other = isOfOther ? ofOtherThing(found, values.matter.said, spoken, isThere) : undefined;
   const likeliest = withoutUnsold(again ?? other ?? found, sentence, known, language);
-  const isRead = unreadIn(sentence, likeliest, language).unread.length === 0;
-  const named = isRead ? untoldIn(sentence, likeliest, known, language) : [];
-  const ofThing = withThing(likeliest, named, sentence, values, isThere);
-  const ofSum = ofAmount(ofAll(ofThing, sentence, spoken), sentence, isThere);
-  const meant = countingArrears(ofSum, sentence);
+  const ofThing = withThing(likeliest, untoldIn(sentence, likeliest, known, language), sentence, values, isThere);
+  const meant = countingArrears(ofAmount(ofAll(ofThing, sentence, spoken), sentence, isThere), sentence);
   const untold = untoldIn(sentence, meant, known, language);
-  // "Guadagno di più coi tablet o coi router?" What earns most of all is neither.
-  const isOfNeither = untold.length > 0 && meant.per === "account" && meant.first !== undefined;
-  const isOfTwo = eitherIn(sentence, meant) !== undefined;
-  // "Barche a vela rispetto a quelle a motore" are held against no year, and Circolo Vela isn't named.
-  const isNamed = sentence.capitals.size > 0;
-  const ofTwo = isOfTwo && { against: undefined, ...(!isNamed && { only: { ...meant.only, party: undefined } }) };
-  const query = isOfNeither || isOfTwo ? { ...meant, ...ofTwo, per: undefined, first: undefined } : meant;
-  const { unread: unknown, before } = unreadIn(sentence, query, language);
-  // "Quante salsicce abbiamo venduto?" What one sells needs no list to know it.
-  const isThing = (word: string) =>
-    isOfSales(query) && untold.some((said) => plainText(said).split(/\W+/).includes(word));
-  const strangers = isFirm(known) ? strangersIn(sentence, query) : [];
-  const unread = [...new Set([...unknown.filter((word) => !isThing(word)), ...strangers])];
+  const query = untold.length > 0 ? plainly(meant, sentence) : meant;
+  const { unread: unknown, before } = unreadIn(sentence, query, untold, language);
+  const unread = [...new Set([...unknown, ...(isFirm(known) ? strangersIn(sentence, query) : [])])];
   if (unread.length > 0 || (!again && what.sureness < sureOfRows))
     return { is: "unsure", understood: query, words: unread };
   const [text] = next.label === "text" ? textsIn(guesses, spoken) : [];
