@@ -46,6 +46,8 @@ test.each<[intent: string | undefined, ...questions: string[]]>([
   [undefined, "Costi per fornitore", "Ricavi mese per mese", "Margine per azienda", "Costi per trimestre"],
   [undefined, "Documenti mancanti per cliente", "F24 da pagare per ogni cliente"],
   [undefined, "Come registro un pagamento parziale?", "Dove registro un incasso parziale?"],
+  // What was sold in the shop pays no invoice.
+  [undefined, "Come inserisco gli incassi del giorno?", "Dove metto l'incasso di oggi?"],
   [undefined, "Come si corregge una fattura da registrare?", "Prossime scadenze: circolare INPS"],
 ])("everyday question %s", (intent, ...questions) => {
   expect(questions.filter((question) => everydayQuestion(question) !== intent)).toEqual([]);

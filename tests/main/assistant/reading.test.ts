@@ -2369,7 +2369,7 @@ test.each([
 // Nobody and nothing is called so in this archive.
 const unsold: Known = { ...owner, hasNothing: ({ only }) => only?.matter !== undefined };
 
-test.each([
+test.each<[questions: string[], untold: string[] | undefined, rows?: Query["rows"]]>([
   [["quanto ha venduto Marco a luglio?"], ["Marco"]],
   [["quanto ha venduto Giulia a marzo?", "e Marco?"], ["Marco"]],
   [["quanto prosecco abbiamo venduto?"], ["prosecco"]],
@@ -2377,6 +2377,13 @@ test.each([
   [["quanto ho venduto a settembre?", "e di profumi da uomo?"], ["profumi da uomo"]],
   [["quanto ho venduto a settembre?", "e con le perizie del tribunale?"], ["perizie del tribunale"]],
   [["rendono di più le caldaie o i condizionatori?"], ["le caldaie o i condizionatori"]],
+  [["la birra alla spina quanto pesa sulle vendite?"], ["birra alla spina"]],
+  [
+    ["quanto ho venduto ad agosto?", "e tra pranzo e cena?"],
+    ["pranzo", "cena"],
+  ],
+  [["quanto mi è costata la commessa?"], ["commessa"], ["purchases"]],
+  [["quanto spendo in ammorbidente?"], ["ammorbidente"], ["purchases"]],
   [["quanto mi deve il fioraio?"], ["fioraio"]],
   [["quanto ho venduto alla regione?"], ["regione"]],
   [["quanto ho venduto ai privati?"], ["ai privati"]],
@@ -2394,9 +2401,9 @@ test.each([
   [["quanto ho venduto ad agosto?", "l'anno scorso stava meglio?"], undefined],
   [["il notaio vuole il fatturato di ottobre"], undefined],
   [["il canile ritira i mangimi, mi deve qualcosa?"], undefined],
-])("%j: no row tells %j", async (questions, untold) => {
+])("%j: no row tells %j", async (questions, untold, rows = ["sales"]) => {
   const [asked] = await read(questions, unsold);
-  expect(asked).toMatchObject({ is: "query", query: { rows: ["sales"] } });
+  expect(asked).toMatchObject({ is: "query", query: { rows } });
   expect(asked?.is === "query" && asked.untold).toEqual(untold);
 });
 

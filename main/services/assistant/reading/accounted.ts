@@ -38,13 +38,9 @@ export function waysIn(question: string): { ways: string[]; rest: string; isOfWh
 
 const ofOwn = "(?:ho|abbiamo|ha|hanno|faccio|facciamo|vend(?:o|iamo)|incass(?:o|iamo)|spend(?:o|iamo))";
 /** "Quanto ho preso in contanti?", but "quanto posso prendere in contanti?" is asked of the law. */
-const ofAmounts = new RegExp(
+export const asksForFigures = new RegExp(
   `^(?!.*\\b(?:poss\\w+|puo|come|dove|soglia|limite|codice)\\b).*\\b(?:quant[oaie]\\b.*\\b${ofOwn}|total[ei]|media|somma|vendite|incassi|fatture (?:fatte|emesse))\\b`,
 );
-
-export function asksForFigures(plain: string): boolean {
-  return ofAmounts.test(plain);
-}
 
 /** "Quanti clienti mi pagano col bancomat?", "la pagano in contanti o con la carta?", but not "quanti contanti può darmi un cliente?" */
 export const asksForPeople =
@@ -70,9 +66,9 @@ export function unreadIn(
   const isKnown = (word: string) => vocabulary.has(word) || used.includes(word) || sold.has(word) || bought.has(word);
   // "Quante salsicce abbiamo venduto?", "quanto mi costano i posatori?" That they aren't told apart is said.
   const toldOf = query.state ? [] : untold.join(" ").split(" ");
-  const isTold = ({ word, isThing }: (typeof unknown)[number]) =>
-    (isThing || isOfSales(query)) && toldOf.includes(word);
-  const unknown = unknownWords(sentence).filter((one) => !isKnown(one.word) && !isTold(one));
+  const unknown = unknownWords(sentence).filter(
+    ({ word, isThing }) => !isKnown(word) && !((isThing || isOfSales(query)) && toldOf.includes(word)),
+  );
   const start = sentence.words.findIndex((word) => asking.test(word));
   const isBefore = ({ place, isThing }: (typeof unknown)[number]) => place < start && !isThing;
   const wordsOf = (own: typeof unknown) => own.map(({ word }) => word);
@@ -141,16 +137,17 @@ function eitherIn(sentence: Sentence, query: Query): string | undefined {
   return !isTold && either.test(asked) ? /(?<=di pi[uù]'? ).+?(?=[?!.\s]*$)/i.exec(said)?.[0] : undefined;
 }
 
-/** Beside what isn't told apart stands the plain figure: no share of it, no best one, and nothing that it is held against. */
-export function plainly(query: Query, sentence: Sentence): Query {
-  const { value, only } = query;
-  // "Barche a vela rispetto a quelle a motore": Circolo Vela isn't named.
-  const isNamed = sentence.capitals.size > 0 || eitherIn(sentence, query) === undefined;
+/** Beside what isn't told apart stands the plain figure: no share of it, nor what it is held against, nor the better of two. */
+export function plainly(query: Query, { words, capitals }: Sentence): Query {
+  const { value, only, per } = query;
+  const areTwo = [either, another].some((form) => form.test(words.join(" ")));
   return {
     ...query,
+    against: undefined,
     ...(value === "share" && { value: undefined }),
-    ...(!isNamed && { only: { ...only, party: undefined } }),
-    ...{ against: undefined, per: undefined, first: undefined },
+    ...((areTwo || per === "account") && { per: undefined, first: undefined }),
+    // "Barche a vela rispetto a quelle a motore": Circolo Vela isn't named.
+    ...(areTwo && capitals.size === 0 && { only: { ...only, party: undefined } }),
   };
 }
 
@@ -172,11 +169,6 @@ function subjectIn({ words }: Sentence, { only = {} }: Query): string | undefine
 /** "Al banco", "in negozio": where something was sold no row says, unless it is told by its receipts. */
 const place =
   /\b(?:(?:al|dal|sul) (?:banco|bancone|sito)|(?:in|dal|col) negozio|ai tavoli|al tavolo|da asporto|a domicilio)\b/gi;
-
-function placesIn({ said }: Sentence, { rows, only }: Query): string[] {
-  const isSold = rows.every((kind) => kind === "sales" || kind === "collections");
-  return isSold && !only?.kind?.includes("receipt") ? (said.match(place) ?? []) : [];
-}
 
 /** "A domicilio" is told with "consegne a domicilio". */
 export const withoutParts = (said: readonly string[]) =>
@@ -210,7 +202,9 @@ export function untoldIn(sentence: Sentence, query: Query, known: Known, languag
     const before = twoBefore(place);
     const whole = inFull(said, sentence);
     const isTold = isHeld(said) ? !isMore(said, whole) : isOfOwn(said, before);
-    return isTold || aside.test(words.slice(0, place).join(" ")) || wanting.test(words.slice(place + 1).join(" ")) ? [] : whole;
+    return isTold || aside.test(words.slice(0, place).join(" ")) || wanting.test(words.slice(place + 1).join(" "))
+      ? []
+      : whole;
   });
   const people = unknownWords(sentence).flatMap(({ word, place, isThing }) => {
     const isSomebody = capitals.has(word) || (whom.test(twoBefore(place)) && !infinitive.test(word));
@@ -218,7 +212,8 @@ export function untoldIn(sentence: Sentence, query: Query, known: Known, languag
   });
   const [counted, thing = ""] = pieces.exec(plain) ?? [];
   const isCounted = counted && used.includes(thing);
-  const places = placesIn(sentence, query);
+  const isOfPlaces = isOfSales(query) && !query.only?.kind?.includes("receipt");
+  const places = isOfPlaces ? (sentence.said.match(place) ?? []) : [];
   const others = [...named, ...people, ...(isCounted ? [counted] : [])];
   const untold = withoutParts([...places, ...others]);
   return untold.filter((word) => !isOnlyMentioned(word, untold, sentence, known, language));

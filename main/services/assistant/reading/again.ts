@@ -57,7 +57,8 @@ export function asksAgain(sentence: Sentence, spoken: Spoken): boolean {
 export function asksOfOther(sentence: Sentence, { query, section }: Spoken, things: readonly string[][]): boolean {
   if (section || !query || !isOfTrade(query)) return false;
   const said = sentence.words.join(" ");
-  const [, of, rest] = /^(?:(?:e|ma|solo) )*(di |con |co[il] |tra )?(?:(?:il|lo|la|l|i|gli|le) )?(.+)$/.exec(said) ?? [];
+  const [, of, rest] =
+    /^(?:(?:e|ma|solo) )*(di |con |co[il] |tra )?(?:(?:il|lo|la|l|i|gli|le) )?(.+)$/.exec(said) ?? [];
   const named = thingsIn(sentence, things).map(([thing = ""]) => inFull(thing, sentence));
   return named.length > 0 && named.join(" e ") === rest && (of !== undefined || query.rows.join() === "purchases");
 }

@@ -19,11 +19,14 @@ const sides: [said: RegExp, rows: RegExp][] = [
   ],
   // "Il meccanico nuovo quanto mi ha fatto guadagnare?" was paid for that, but it isn't asked.
   [
-    /\b[mc]i (?:ha|fa) (?:fatto )?(?:guadagn|lavor)\w+|\bquanto (?:[mc]i (?:lasci|spend|port|frutt|rend)\w+|fa\w* .*\bco(?:n|l|i|gli|lle)\b)/,
+    /\b[mc]i (?:ha|fa) (?:fatto )?(?:guadagn|lavor)\w+|\bquanto [mc]i (?:lasci|spend|port|frutt|rend)\w+/,
     /^(?:sales|result|collections)\/\S*\/-$/,
   ],
-  // "La birra quanto pesa sulle vendite?"
-  [/\bpesa\w* (?:.* )?(?:vendite|fatturato|incass[oi]|ricavi)\b/, /^sales\/-\/share$/],
+  // "Quanto fa la locanda con Booking?", "la birra quanto pesa sulle vendite?"
+  [
+    /\bquanto fa\w* .*\bco(?:n|l|i|gli|lle)\b|\bpesa\w* (?:.* )?(?:vendite|fatturato|incass[oi]|ricavi)\b/,
+    /^sales\/-\/(?:-|share)$/,
+  ],
   // "Quanto devo tirar fuori per i fornitori?" No tax is paid to them.
   [/^(?!.*\b(?:tass|impost|iva\b|f24|contribut|ritenut)).*\b(?:per i|ai|coi|con i) fornitori\b/, /^(?!\S*taxes)/],
   // "Quanto devo a Rossi?" is no tax, though he is a customer.
@@ -79,7 +82,7 @@ const sides: [said: RegExp, rows: RegExp][] = [
 
 /** "Quanto ho venduto a maggio?" - "allora dimmi il totale del mese" */
 const ofSame =
-  /^(?:e )?quanto (?:per|con|co[il]) (?:il |lo |la |l |i |gli |le )?(?!x|iva\b|tass)\w+$|\bil totale(?: del x\w+)?$/;
+  /^(?:e )?quanto (?:per|con|co[il]|al) (?:il |lo |la |l |i |gli |le )?(?!x|iva\b|tass)\w+$|\bil totale(?: del x\w+)?$/;
 
 /** What may be asked for, the likeliest first, without what the words rule out. */
 export function rowsFor({ rows }: Guesses, sentence: Sentence, spoken: Spoken, things: readonly string[][]): Guess[] {

@@ -1,6 +1,5 @@
 import { daysBetween, todayUtc } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
-import { remembered } from "../../../../shared/remember";
 import { hasCaseOf } from "../knowledge/cases";
 import type { QueryFilter } from "../query";
 import { asksTextAgain } from "./again";
@@ -12,8 +11,7 @@ import { choicesFor, queryOf } from "./parts";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
 import { isOver } from "./times";
-import { amountsIn, periodsOf, traded, type ValuesIn } from "./values";
-import { plainText } from "./words";
+import { amountsIn, periodsOf, type ValuesIn } from "./values";
 
 // Which text answers a question, and of whom and what it is asked.
 
@@ -21,9 +19,6 @@ import { plainText } from "./words";
 export const sure = 0.8;
 /** "E se era troppo basso?" What goes on in a few words may lead to many texts. */
 const sureGoingOn = 0.95;
-
-/** The same questions are looked at again and again. */
-const allPlain = remembered((questions: readonly string[]) => new Set(questions.map(plainText)));
 
 const ofTax = /\b(?:iva|ritenut|tass[ae]\b|accont|sald[oi]\b|inps|contribut|inail|irpef|ires|irap|imu|tari)/;
 
@@ -83,17 +78,15 @@ const asksForRule = /\b(?:come|dove|perche|poss\w*|puo|si|dev\w*|serve|costa\w*|
 
 const supplierLate = "legge-incassi/Pagare un fornitore a rate o in ritardo";
 
-const paymentOfBill = "banca/Registrare un incasso o un pagamento";
 const paymentOfTax = "f24/Registrare un F24 già pagato";
 const namesBill = /\b(?:fattur|bollett|parcell|client|fornitor|incass|scontrin)/;
 
 /** "Come chiudo il trimestre IVA?" - "e dopo dove segno che l'ha pagato?" What was spoken of decides how that is done. */
 function paymentEntered({ plain, parties }: Sentence, first: string, { query, section, text }: Spoken) {
   const isNamed = parties.length > 0 || namesBill.test(plain) || ofTax.test(plain);
-  if ((first !== paymentOfBill && first !== paymentOfTax) || isNamed) return undefined;
+  if (!/^(?:banca|f24)\/Registrare /.test(first) || isNamed) return undefined;
   const isOfTax = section ? ofTax.test(text) && !namesBill.test(text) : query?.rows.join() === "taxes";
-  if (isOfTax) return paymentOfTax;
-  return !section && query?.rows.every((one) => traded.has(one)) ? paymentOfBill : undefined;
+  return isOfTax ? paymentOfTax : undefined;
 }
 
 interface TextGuess extends Guess {
@@ -127,11 +120,8 @@ function textMeant(
   // What has a case for it, or is asked of somebody else, is the text that was told just before.
   if (told && (asksTextAgain(sentence, spoken) || (isUnsure && hasCaseOf(sentence.plain, contentOf(told)))))
     return { ...told, isAgain: true };
-  // What is written beside a text word for word asks for it, unless it goes on from another.
-  const isWritten = ({ label }: Guess) => allPlain(texts.get(label)?.questions ?? []).has(sentence.plain);
-  if (!told) return all.slice(0, 5).find(isWritten);
   // "Quante piazzole ha affittato?" - "e di tedeschi ne ha avuti tanti?" The data don't tell that, either.
-  const isOfNothing = told.label === notInData && isUnsure && !asksForRule.test(sentence.plain);
+  const isOfNothing = told?.label === notInData && isUnsure && !asksForRule.test(sentence.plain);
   return isOfNothing ? { ...told, isAgain: false } : undefined;
 }
 

@@ -57,7 +57,7 @@ export function placesOf(thing: string, { words }: Sentence): number[] {
   return places.filter((place) => place >= 0).toSorted((one, other) => one - other);
 }
 
-const isOf = /^(?:d|di|del|dello|della|dell|dei|degli|delle|da|a|in|con|per)$/;
+const isOf = /^(?:di?|in|con|per|(?:da?|de|a)(?:i|gli|l|ll[aeo]?)?)$/;
 
 /** "Profumi da uomo", "l'affitto del locale", "quanto vino rosso ho venduto?": a thing with all that is said of it. */
 export function inFull(thing: string, sentence: Sentence): string {

@@ -91,7 +91,7 @@ const figureNamed =
 const asSeen = /^il calcolo (?:del ?|de(?=i ))| che (?:vedo|leggo|mi (?:dai|dici|hai (?:dato|detto)))(?!\p{L})/iu;
 
 /** "Sei sicuro che l'IVA di giugno sia giusta?" is asked of that figure: the question for it alone. */
-export function figureDoubted(question: string, isAfterFigure: boolean): string | undefined {
+export function figureDoubted(question: string, isAfterFigure = false): string | undefined {
   const hasAmount = /\d{3}|\d ?mila\b/.test(question.replace(/\b20[12]\d\b/g, ""));
   const all = hasAmount ? [...doubts, askingBack, ...claims] : doubts;
   const rest = all.reduce((left, said) => left.replace(said, ""), question).replace(/^dovere /i, "devo ");

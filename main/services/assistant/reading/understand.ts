@@ -77,9 +77,6 @@ const asksAnew = /^(?:quant|qual|chi )\w*(?: \w+){4}/;
 
 const isOnline = /\bon ?line\b/i;
 
-/** "Quanto devo ai fornitori senza quella doppia?" */
-const leavingDoubles = / (?:senza|togliendo|tolta) (?:(?:l|quell|quest|il|un)\w* ?)?(?:fattur[ae] )?doppi\w+/i;
-
 function readIn(question: string, spoken: Spoken, known: Known, language: Language): Read {
   const read = (rest: string, before: Spoken) => readAll(rest, before, known, language).asked;
   const asked = besides(question, spoken, known, language, read);
@@ -87,68 +84,57 @@ function readIn(question: string, spoken: Spoken, known: Known, language: Langua
 }
 
 function readAll(question: string, spoken: Spoken, known: Known, language: Language): Read {
-  const figure = figureDoubted(question, spoken.query !== undefined && !spoken.section);
-  const figureAfter = (before: Spoken) => figure && readIn(figure, before, known, language);
-  const inTalk = figureAfter(spoken);
-  // "Ho una fattura doppia?" - "quindi l'IVA di ottobre è giusta?" After a text it is a figure all the same.
-  const isOfText = inTalk && inTalk.asked.is === "section" && spoken.section;
-  const read = isOfText
-    ? figureAfter({ ...nothing, company: spoken.company, named: { period: spoken.named.period } })
-    : inTalk;
-  if (figure && read && read.asked.is === "query") {
-    const [whole, rest] = [question, figure].map((one) => sentenceOf(one, known, language)) as [Sentence, Sentence];
-    return { ...read, asked: ofThatClient(asDoubted(read.asked, whole, rest, known), whole, spoken) };
-  }
-  const said = waysIn(question);
+  const doubted = figureIn(question, spoken, known, language);
+  if (doubted) return doubted;
   const whole = readWhole(question, spoken, known, language);
-  // "Il negozio online" may be who is named.
-  const ways = said.ways.filter((way) => !isOnline.test(way) || isOnline.test(whole.text));
-  // "Quante fatture ho registrato due volte?"
-  const isOfCheck = whole.asked.is === "section" && whole.asked.check !== undefined;
-  if (ways.length === 0 || isOfCheck) return whole;
-  const asked = withoutWays(whole.asked, said, spoken, known, language);
-  // No text knows "chi mi paga in contanti?"
-  if (!asked)
-    return asksForPeople.test(plainText(question)) ? { ...whole, asked: { is: "section", section: notInData } } : whole;
-  const { query, untold = [] } = asked;
-  const others = untold.filter((said) => !ways.some((way) => way.includes(said)));
-  // "La pubblicità online" is a thing.
-  const own = query.only?.matter ? ways.filter((way) => !isOnline.test(way)) : ways;
-  return own.length > 0
-    ? { ...whole, asked: { is: "query", query, untold: withoutParts([...own, ...others]) } }
-    : whole;
+  return { ...whole, asked: withoutWays(question, whole, spoken, known, language) ?? whole.asked };
 }
 
-/** "Onda ha una fattura doppia?" - "quindi l'IVA di ottobre è sbagliata?" is asked of that client's. */
-function ofThatClient(asked: AskedQuery, { companies }: Sentence, { asked: told, company }: Spoken): AskedQuery {
-  const isOfIt = told?.is === "section" && told.check && company?.length === 1 && companies.length === 0;
-  return isOfIt
-    ? { ...asked, query: { ...asked.query, only: { ...asked.query.only, company } }, doubt: undefined }
-    : asked;
+/** "Sei sicuro che l'IVA di giugno sia 1.430?" is asked of that figure. */
+function figureIn(question: string, spoken: Spoken, known: Known, language: Language): Read | undefined {
+  const { company, named, section, asked: told } = spoken;
+  const figure = figureDoubted(question, spoken.query !== undefined && !section);
+  if (!figure) return undefined;
+  // "Ho una fattura doppia?" - "quindi l'IVA di ottobre è giusta?" After a text it is a figure all the same.
+  const before = section ? { ...nothing, company, named: { period: named.period } } : spoken;
+  const read = readIn(figure, before, known, language);
+  if (read.asked.is !== "query") return undefined;
+  const [whole, rest] = [question, figure].map((one) => sentenceOf(one, known, language)) as [Sentence, Sentence];
+  const asked = asDoubted(read.asked, whole, rest, known);
+  // "Onda ha una fattura doppia?" Then it is that client's.
+  const isOfIt = told?.is === "section" && told.check && company?.length === 1 && whole.companies.length === 0;
+  const query = { ...asked.query, only: { ...asked.query.only, company } };
+  return { ...read, asked: isOfIt ? { ...asked, query, doubt: undefined } : asked };
 }
 
 /** What is asked besides how something was sold or paid: "quanto ho venduto ai privati?", "e col POS?" */
 function withoutWays(
-  whole: Asked,
-  { rest, isOfWhom }: ReturnType<typeof waysIn>,
+  question: string,
+  { asked: whole, text }: Read,
   spoken: Spoken,
   known: Known,
   language: Language,
-): AskedQuery | undefined {
-  const { query, section } = spoken;
-  const isAgain = query && !section && isOfTrade(query) && ownWords(sentenceOf(rest, known, language)).length === 0;
+): Asked | undefined {
+  const { ways: all, rest, isOfWhom } = waysIn(question);
+  // "Il negozio online" may be who is named.
+  const ways = all.filter((way) => !isOnline.test(way) || isOnline.test(text));
+  if (ways.length === 0) return undefined;
+  const { query: before, section } = spoken;
   // "Quanto mi deve Rossi?" - "e i privati?"
-  const anybody = query?.only && { ...query.only, party: undefined };
-  if (isAgain) return { is: "query", query: isOfWhom ? { ...query, only: anybody } : query };
-  const { asked } = asksForFigures(plainText(rest)) ? readWhole(rest, spoken, known, language) : { asked: whole };
-  // "Quanti clienti vendono online?"
-  const isKnownOtherwise = (one: Asked): one is AskedQuery =>
-    one.is === "query" && (isOfTrade(one.query) || one.query.rows.join() === "companies");
-  return [asked, whole].find(isKnownOtherwise);
+  const isAgain = !section && before && isOfTrade(before) && ownWords(sentenceOf(rest, known, language)).length === 0;
+  const only = isOfWhom && before?.only ? { ...before.only, party: undefined } : before?.only;
+  const again: Asked | undefined = isAgain ? { is: "query", query: { ...before, only } } : undefined;
+  const ofFigures = () =>
+    asksForFigures.test(plainText(rest)) ? readWhole(rest, spoken, known, language).asked : whole;
+  const isKnownOtherwise = (one: Asked): one is AskedQuery => one.is === "query" && isOfTrade(one.query);
+  const asked = [again ?? ofFigures(), whole].find(isKnownOtherwise);
+  // No text knows "chi mi paga in contanti?"
+  if (!asked) return asksForPeople.test(plainText(question)) ? { is: "section", section: notInData } : undefined;
+  const { query, untold = [] } = asked;
+  return { is: "query", query, untold: withoutParts([...ways, ...untold]) };
 }
 
-function readWhole(said: string, spoken: Spoken, known: Known, language: Language): Read {
-  const question = said.replace(leavingDoubles, "");
+function readWhole(question: string, spoken: Spoken, known: Known, language: Language): Read {
   // "E l'anno scorso?" after a month is asked of that month, but not "e tutto l'anno scorso?", nor "quanto ho incassato a maggio?"
   const plain = plainText(question);
   // The whole quarter is still that of the month.
@@ -167,7 +153,7 @@ function readWhole(said: string, spoken: Spoken, known: Known, language: Languag
   const guesses = guessed(sentence, spoken, known, language);
   const asked = askedBy(sentence, guesses, spoken, known, language);
   const judged = ofTrust(question, sentence, asked, spoken, known, language.lexicon.things) ?? asked;
-  const isAfterCheck = question !== said || (spoken.asked?.is === "section" && spoken.asked.check !== undefined);
+  const isAfterCheck = spoken.asked?.is === "section" && spoken.asked.check !== undefined;
   const meant = judged.is === "query" && isAfterCheck ? { ...judged, isAfterCheck } : judged;
   const isOfData = meant.is === "query" || (meant.is === "section" && meant.check !== undefined);
   const [client] = isFirm(known) ? sentence.companies : [];
@@ -268,6 +254,22 @@ function isAhead({ state, time }: Query, { plain, past }: Sentence): boolean {
   return isOfDue && isMoving.test(plain) && (past !== undefined || !/\bquando\b/.test(plain));
 }
 
+/** The likeliest of what may be meant that is there. */
+function foundIn(
+  readings: readonly [Query, ...Query[]],
+  isLikely: boolean,
+  sentence: Sentence,
+  isThere: (query: Query) => boolean,
+): Query {
+  const [first] = readings;
+  const { rows, state, only = {} } = first;
+  // "Devo ancora pagare qualcosa?", "vi manca qualcosa?" That nothing is left is an answer: what others owe is none.
+  const isOfAny = isLikely && Object.keys(only).every((part) => part === "company");
+  const isRest = isOfAny && (state === "open" || state === "late");
+  const isMeant = (one: Query) => isThere(one) && (!isRest || one.rows.some((kind) => rows.includes(kind)));
+  return (isAhead(first, sentence) ? undefined : readings.find(isMeant)) ?? first;
+}
+
 function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Known, language: Language): Asked {
   const { things } = language.lexicon;
   // The words may leave nothing but one.
@@ -276,49 +278,49 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   if (what.label === "elsewhere") return { is: "unsure", words: [] };
   const values = valuesIn(sentence, spoken, known, language.lexicon);
   if (what.label === "text") return textBy(sentence, guesses, values, spoken, language);
+
   const isThere = (query: Query) => known.hasNothing?.(query) === false;
   const readings = readingsOf([what, next], guesses, values, sentence, spoken, language);
-  // "Devo ancora pagare qualcosa?", "vi manca qualcosa?" That nothing is left is an answer: what others owe is none.
-  const [{ rows, state, only = {} }] = readings;
-  const isOfAny = Object.keys(only).every((part) => part === "company") && next.sureness < what.sureness / 2;
-  const isRest = isOfAny && (state === "open" || state === "late");
-  const isMeant = (one: Query) => isThere(one) && (!isRest || one.rows.some((kind) => rows.includes(kind)));
-  const found = (isAhead(readings[0], sentence) ? undefined : readings.find(isMeant)) ?? readings[0];
+  const found = foundIn(readings, next.sureness < what.sureness / 2, sentence, isThere);
+
+  // What was asked before may be asked again: of another time, somebody else or another thing.
   const asAgain = askedAgain(sentence, found, spoken);
   // Of a supplier it isn't asked what was asked of a customer, but of each client of a firm the same.
   const isOfClient = sentence.companies.length > 0;
   const again = asAgain && (sentence.past || isOfClient || isThere(asAgain)) ? asAgain : undefined;
   const isOfOther = String(found.rows) === String(spoken.query?.rows) && asksOfOther(sentence, spoken, things);
   const other = isOfOther ? ofOtherThing(found, values.matter.said, spoken, isThere) : undefined;
+
   const likeliest = withoutUnsold(again ?? other ?? found, sentence, known, language);
   const ofThing = withThing(likeliest, untoldIn(sentence, likeliest, known, language), sentence, values, isThere);
   const meant = countingArrears(ofAmount(ofAll(ofThing, sentence, spoken), sentence, isThere), sentence);
+
+  // What no row is told apart by is said, and what nobody understands is asked back.
   const untold = untoldIn(sentence, meant, known, language);
   const query = untold.length > 0 ? plainly(meant, sentence) : meant;
-  const { unread: unknown, before } = unreadIn(sentence, query, untold, language);
-  const unread = [...new Set([...unknown, ...(isFirm(known) ? strangersIn(sentence, query) : [])])];
-  if (unread.length > 0 || (!again && what.sureness < sureOfRows))
-    return { is: "unsure", understood: query, words: unread };
+  const { unread, before } = unreadIn(sentence, query, untold, language);
+  const strangers = isFirm(known) ? strangersIn(sentence, query) : [];
+  const words = [...new Set([...unread, ...strangers])];
+  if (words.length > 0 || (!again && what.sureness < sureOfRows)) return { is: "unsure", understood: query, words };
+
   const [text] = next.label === "text" ? textsIn(guesses, spoken) : [];
   // An overview has whatever else may be meant.
   const isSure = again || other || query.ask === "overview" || surenessOfAll({ ...guesses, rows: ofRows }, what) > sure;
   const doubt = (): Asked[] => {
     if (text && next.sureness * text.sureness > possible * what.sureness)
       return [{ is: "section", section: text.label }];
-    const other = readings.find((one) => one !== likeliest && isThere(one));
-    return other ? [{ is: "query", query: other }] : [];
+    const second = readings.find((one) => one !== likeliest && isThere(one));
+    return second ? [{ is: "query", query: second }] : [];
   };
-  return {
-    is: "query",
-    query,
-    ...(text && next.sureness > possible / 2 && text.label !== notInData && { text: text.label }),
-    // That not all was understood is told already.
-    ...(untold.length > 0
+  // That not all was understood is told already.
+  const remark =
+    untold.length > 0
       ? { untold: untold.map((one) => asWritten(one, sentence)) }
       : before.length > 0
         ? { unread: before }
-        : !isSure && { doubt }),
-  };
+        : !isSure && { doubt };
+  const isText = text && next.sureness > possible / 2 && text.label !== notInData;
+  return { is: "query", query, ...(isText && { text: text.label }), ...remark };
 }
 
 /** How sure all parts are together that decide about the figures. */
