@@ -257,6 +257,7 @@ function isAhead({ state, time }: Query, { plain, past }: Sentence): boolean {
 /** The likeliest of what may be meant that is there. */
 function foundIn(
   readings: readonly [Query, ...Query[]],
+  isOfThing: boolean,
   isLikely: boolean,
   sentence: Sentence,
   isThere: (query: Query) => boolean,
@@ -265,7 +266,7 @@ function foundIn(
   const { rows, state, only = {} } = first;
   // "Devo ancora pagare qualcosa?", "vi manca qualcosa?" That nothing is left is an answer: what others owe is none.
   const isOfAny = isLikely && Object.keys(only).every((part) => part === "company");
-  const isRest = isOfAny && (state === "open" || state === "late");
+  const isRest = isOfThing || (isOfAny && (state === "open" || state === "late"));
   const isMeant = (one: Query) => isThere(one) && (!isRest || one.rows.some((kind) => rows.includes(kind)));
   return (isAhead(first, sentence) ? undefined : readings.find(isMeant)) ?? first;
 }
@@ -281,14 +282,16 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
 
   const isThere = (query: Query) => known.hasNothing?.(query) === false;
   const readings = readingsOf([what, next], guesses, values, sentence, spoken, language);
-  const found = foundIn(readings, next.sureness < what.sureness / 2, sentence, isThere);
+  // "Quanto ho venduto?" - "e solo di olio?" What was spent on it isn't asked.
+  const isOfThing = asksOfOther(sentence, spoken, things);
+  const found = foundIn(readings, isOfThing, next.sureness < what.sureness / 2, sentence, isThere);
 
   // What was asked before may be asked again: of another time, somebody else or another thing.
   const asAgain = askedAgain(sentence, found, spoken);
   // Of a supplier it isn't asked what was asked of a customer, but of each client of a firm the same.
   const isOfClient = sentence.companies.length > 0;
   const again = asAgain && (sentence.past || isOfClient || isThere(asAgain)) ? asAgain : undefined;
-  const isOfOther = String(found.rows) === String(spoken.query?.rows) && asksOfOther(sentence, spoken, things);
+  const isOfOther = isOfThing && String(found.rows) === String(spoken.query?.rows);
   const other = isOfOther ? ofOtherThing(found, values.matter.said, spoken, isThere) : undefined;
 
   const likeliest = withoutUnsold(again ?? other ?? found, sentence, known, language);
