@@ -127,8 +127,11 @@ const ofWhatIsOpen: Opening = (found) => {
     !query.time && rows.length > 0 && rows.every((row) => row.rows === "taxes" && (row.dueDate ?? "") > soon);
   if (isFar && unmarkedIn(found).length > 0) return "Da controllare. ";
   if (isFar) return notRecorded(apart.filter(({ duesPaid }) => duesPaid)) ?? "Adesso niente. ";
-  if (rows.length > 0 && rows.every(isOfRunningTime))
-    return sumOf(rows, query) > 0 ? "Non ancora, il periodo non è finito. " : "Finora niente. ";
+  const running = rows.filter(isOfRunningTime);
+  const isOnlyOpen = running.length === rows.length || !rows.some(isOpen);
+  // What is in order beside it says nothing of a time that still runs.
+  if (isOnlyOpen && sumOf(running, query) > 0) return "Non ancora, il periodo non è finito. ";
+  if (rows.length > 0 && running.length === rows.length) return "Finora niente. ";
   if (rows.some(isOpen)) return isDuty ? toDo.work![0] : some;
   if (rows.length > 0 && rows.every(isPaid)) return kind === "taxes" ? "Già versato. " : "Già pagato. ";
   return apart.some(isForgotten) ? "Niente di importo noto. " : none;
