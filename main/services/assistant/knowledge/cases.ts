@@ -115,6 +115,7 @@ const sameNames: [RegExp, string][] = [
   [/\bfatt[oaie]\b/g, ""],
   [/\bregime\b/g, ""],
   [/\brischi\w*/g, "multa"],
+  [/\b(?:pc|portatile|notebook)\b/g, "computer"],
   [/\b(?:fino a|meno di)\b/g, "sotto"],
   [/\b(?:oltre|piu di)\b/g, "sopra"],
   [/(?<!\S)(\d\d?)(?: per cento)?(?![\d.,]| euro)/g, "percento$1"],
