@@ -155,6 +155,11 @@ test("whoever asks whether he has paid the advance of December hears that it is 
   const paidOn = { date: "2026-12-17", dueDate: "2026-12-17", paidAt: "2026-12-17", paymentStatus: "pagato" } as const;
   const paid = form("advance", { ...paidOn, total: 193.6, rows: [f24Row("iva 2026-12", 193.6)] });
   expect(asked("2026-12-18", paid)[0]).toMatch(/^Sì\. Acconto IVA dicembre 2026: versati 193,60 € il 17\/12\/2026/);
+  // "E il resto quando l'ho pagato?"
+  const time: Query["time"] = { by: "taxPeriod", periods: [{ from: "2026-12-01", to: "2026-12-31" }] };
+  const data = { ...firmOn("2027-02-05"), invoices: [sale("2026-12-10")], cashLedgerDocuments: [paid] };
+  const rest: Query = { rows: ["taxes"], state: "paid", ask: "when", only: { kind: ["iva"] }, time };
+  expect(answerQuery(rest, contextOf(data as Snapshot, "partner", "alfa")).text).toMatch(/^Non ancora: IVA dicembre/);
 });
 
 test("what was due for a month and is paid is told so, not as nothing", () => {
@@ -321,7 +326,7 @@ test("what was withheld from several is owed in one, of one of them it is his pa
   expect(told(["geometra"], paidOf("09"))).toMatch(/^Nel periodo .*: nulla\./);
   // What was to be paid in May is none that was withheld then.
   const inMay: Query["time"] = { ...paidOf("05").time!, by: "due" };
-  expect(told(["geometra"], { ...paidOf("05"), time: inMay })).toMatch(/^Nel periodo .*: nulla\./);
+  expect(told(["geometra"], { ...paidOf("05"), time: inMay })).toMatch(/^Nel periodo .*: nulla\. .*in maggio/);
 });
 
 test("a form may name the month in which it was withheld, and not the one in which that is due", () => {
@@ -840,7 +845,7 @@ test.each<[string, Invoice[], Partial<Query>, RegExp]>([
     "what is sold together isn't told apart",
     [invoice({ ...sent, lines: [{ ...rent, description: "Pratiche e visure" }] })],
     { only: { matter: ["visure"] } },
-    /^C'è solo "Pratiche e visure", tutto insieme\. Vendite/,
+    /^C'è solo "Pratiche e visure", tutto insieme\. Vendite, "Pratiche e visure"/,
   ],
   [
     "nor are pieces counted",

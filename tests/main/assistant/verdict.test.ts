@@ -161,7 +161,7 @@ test.each<[question: string, day: string, userId: string, done: string, query: P
     "Gli invii sono fatti?",
     ...(["2026-10-10", "partner", marked] as const),
     { ...ofDuties, state: "paid" },
-    /^Sì\. .*\nIl prossimo: Dichiarazione Redditi\/IRAP: entro il 02\/11\/2026/,
+    /^Sì\. .*\n(?:- .*\n)+Il prossimo: Dichiarazione Redditi\/IRAP: entro il 02\/11\/2026/,
   ],
   [
     "Siamo in ritardo con gli invii?",

@@ -157,7 +157,9 @@ export function withThingsFound(told: Told, { query, rows }: Found): Told {
   if (found.length === 0 || found.length > 3 || !(isOther || isShared)) return told;
   const called = listed(found.map((name) => `"${name}"`));
   const together = isShared && !held && asksForTotal(query) ? ", tutto insieme" : "";
-  return { ...told, text: `C'è solo ${called}${together}. ${told.text}` };
+  // What they come to is never that of one of them.
+  const text = isShared && !held ? told.text.replace(`"${said[0]}"`, called) : told.text;
+  return { ...told, text: `C'è solo ${called}${together}. ${text}` };
 }
 
 /** "L'ultima bolletta è alta?" What comes regularly is held against the one before. */

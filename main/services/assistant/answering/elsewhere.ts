@@ -4,7 +4,7 @@ import { invoiceTitle } from "../../../../shared/invoices";
 import { recordsById } from "../../../storage/remember";
 import { creditsOn } from "../../accounting/settlement";
 import type { AiContext } from "../context";
-import type { Found, RowsOf } from "../executor/found";
+import { type Found, isNothing, type RowsOf } from "../executor/found";
 import { isWithin } from "../executor/matching";
 import { run } from "../executor/run";
 import { asksForTotal } from "../executor/worth";
@@ -192,8 +192,12 @@ function withheldThen(query: Query, rowsOf: RowsOf): Query[] {
   const { rows, only, time } = query;
   const isOfFee = only?.matter?.[0] === billedFee;
   const isWithheld = rows.join() === "taxes" && only?.kind?.join() === "ritenute" && !only.document;
-  // "Che andava versata a marzo": then another one is none of it, whenever its bill was paid.
-  if (!isWithheld || !time || time.by === "standing" || (time.by === "due" && !isOfFee)) return [];
+  if (!isWithheld || !time || time.by === "standing") return [];
+  // "E le ritenute di gennaio?" Where none fell due then, those of its month are told, without a yes or no.
+  if (time.by === "due" && !isOfFee)
+    return query.state === "paid" && !only.party && run(query, rowsOf).rows.every(isNothing)
+      ? [{ ...query, state: undefined, ask: "overview", time: { ...time, by: "taxPeriod" } }]
+      : [];
   const isIn = (day: string | undefined) => time.periods.some((period) => isWithin(period, day));
   // What fell due then was withheld before: of somebody it is another one.
   const isThen = ({ taxPeriod, dueDate }: Row) =>

@@ -101,11 +101,15 @@ const ofMoneyThen: Rule = (query) => {
  * "Il golf ha saldato dicembre?" - "e l'outlet?" He bought nothing then: what is from another time stands beside, and no yes
  * or no, which would be that of something else.
  */
-const ofAnyTime: Rule = (query) => {
+const ofAnyTime: Rule = (query, rowsOf) => {
   const { state, ask, only, time } = query;
   const isOfTime = only?.party && time && !isEver(time) && ask === "whether" && state;
   const standing: Query = { ...query, state: undefined, ask: "overview", time: ever };
-  return isOfTime && { query: standing, said: after(`Nel periodo ${timeOf(query)}: nulla. Di altri periodi:`) };
+  // What was withheld then was due in the next month.
+  const isWithheld = only?.kind?.join() === "ritenute" && time?.by === "due";
+  const withheld: Query = { ...standing, time: isWithheld ? { ...time, by: "taxPeriod" } : ever };
+  const other = run(withheld, rowsOf).rows.length > 0 ? withheld : standing;
+  return isOfTime && { query: other, said: after(`Nel periodo ${timeOf(query)}: nulla. Di altri periodi:`) };
 };
 
 /** "Quanto devo alla cartiera?" - "e l'anno scorso?" Of a year that is over nothing is owed: what was bought stands beside. */

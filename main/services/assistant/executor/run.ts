@@ -213,7 +213,8 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const unpaid = isOfPeriod && query.state !== "paid" ? inPeriod.filter(({ states }) => states.includes("open")) : [];
   const owed = [exactly, unpaid].find(({ length }) => length > 0) ?? inPeriod;
   // The day on which something was paid is none of what is still to be paid.
-  const paid = isOfPeriod && query.state === "paid" ? owed.filter(({ states }) => states.includes("paid")) : [];
+  const isAllPaid = ({ states }: Row) => states.includes("paid");
+  const paid = isOfPeriod && query.state === "paid" ? withoutParts(owed, query).filter(isAllPaid) : [];
   const timely = paid.length > 0 ? paid : owed;
   const { kind: ofKinds, matter } = query.only ?? {};
   const isOfTax = ofKinds?.some((kind) => kind !== "f24" && kind !== "duty") || matter?.[0] === "secondo";

@@ -16,7 +16,7 @@ import { countText, figureText, isOfMoney, isUnknown } from "./figures";
 import { countOfThem, differenceOfTwo, groupLines, ranking } from "./groups";
 import { listed, periodLabel } from "./labels";
 import { daysAhead, listOf, onDay, refusalOf, rowLine } from "./rows";
-import { dated, isPaid } from "./states";
+import { dated, isOpen, isPaid } from "./states";
 import { delaysText, lastOfThem, verdict } from "./verdict";
 
 // What is said of what was found: the first line, and those below it.
@@ -184,8 +184,15 @@ const dates: Way = ({ query, rows: found }, read, context) => {
   // "In che giorni?"
   const days = daysAhead(owed);
   const areFew = isDue && !isToSend && days.some((one) => one === day) && days.length > 1 && days.length < 4;
+  // Whoever asks when it was paid hears first that it isn't.
+  const isUnpaid =
+    query.state === "paid" && whole.every((row) => isOpen(row) && (!paidOn || row.states.includes("late")));
   const on = areFew ? listed(days.map(formatIsoDate)) : day && formatIsoDate(day);
-  const said = on ? `${isLate ? "Scaduto il " : ""}${on}${isPast ? ", già passato" : ""}` : "Senza una data";
+  const said = isUnpaid
+    ? "Non ancora"
+    : on
+      ? `${isLate ? "Scaduto il " : ""}${on}${isPast ? ", già passato" : ""}`
+      : "Senza una data";
   return rows.length === 1
     ? [onDay(said, rowLine(first!, context))]
     : [

@@ -215,7 +215,10 @@ function conditionsOf(query: Query, context: AiContext): string[] {
     (name) => !without.includes(name),
   );
   const isOfClient = context.firmClients > 1 && context.companyCount === 1 && query.rows[0] !== "companies";
-  const whose = company!.length > 0 ? company! : isOfClient ? [context.companyId] : [];
+  // "Gli altri due hanno pagato?" These are named; of what is late only some of them may have any.
+  const others = [...context.companies.keys()].filter((id) => !without.includes(id));
+  const areFew = query.state === "paid" && others.length < 4 && without.some((id) => context.companies.has(id));
+  const whose = company!.length > 0 ? company! : isOfClient ? [context.companyId] : areFew ? others : [];
   return [
     things.length > 0 && listed(things.map((one) => `"${one}"`)),
     instalment && `rata ${instalment}`,
@@ -223,7 +226,7 @@ function conditionsOf(query: Query, context: AiContext): string[] {
     party!.length > 0 && listed(partyNames(ofSide(party!, query, context), context)),
     whose.length > 0 && listed(whose.map((id) => companyName(id, context))),
     // Of an invoice that isn't meant nobody has to hear the number.
-    apart.length > 0 && `senza ${listed(apart)}`,
+    apart.length > 0 && !areFew && `senza ${listed(apart)}`,
     apart.length === 0 && without.length > 1 && "le altre",
     timeLabel(query),
     ...boundsOf(query),

@@ -54,10 +54,10 @@ export function tell(found: Found, context: AiContext): Told {
     ? [`${coming.states.includes("late") ? "Manca ancora" : "Il prossimo"}: ${rowLine(coming, context)}.`]
     : [];
   const beside = [...overdue(found), ...next];
-  // "Scadenze di ottobre?" What falls due then comes first, unless the list is so long that nobody would see what is overdue.
+  // What falls due then, or was paid, comes first, unless the list is so long that nobody would see what is overdue.
   const isOverdue = found.arrears.length > 0 || coming?.states.includes("late");
-  const isOfTime = query.time?.by === "due" && (others.length <= fewDues || !isOverdue);
-  const own = isOfTime ? [...others, ...beside] : [...beside, ...others];
+  const isFirst = !isOverdue || (query.time?.by === "due" && others.length <= fewDues);
+  const own = isFirst ? [...others, ...beside] : [...beside, ...others];
   // Where there is nothing else, or another one would be the first, what hasn't been sent comes before the rest.
   const isBefore = hasNone || (query.per !== undefined && query.first?.of !== "date");
   const uncounted = (isBefore && unissued(found, context)) || [];

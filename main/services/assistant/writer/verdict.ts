@@ -97,8 +97,7 @@ const ofPaidTaxes: Opening = (found) => {
   // Nor does anybody know of those before.
   const isDuty = open.some(({ kind }) => kind.includes("duty"));
   if (open.length > 0) return isDuty || open.some(isLateNow) ? "Non ancora. " : "Non ancora, ma niente è scaduto. ";
-  // Whoever asks how it stands, and not of one time, is in order again.
-  if (coming && (!query.time || coming.states.includes("late"))) return undefined;
+  if (coming?.states.includes("late")) return undefined;
   if (!rows.some((row) => row.paidDate && daysOf(row) > 0)) return undefined;
   // "Versata nei termini?" A "sì" would be half untrue.
   return rows.length === 1 ? paidLate : "Tutto pagato, ma non sempre in tempo. ";
