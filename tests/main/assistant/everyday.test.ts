@@ -56,10 +56,11 @@ test.each<[intent: string | undefined, ...questions: string[]]>([
 test("what begins with an 'and' goes on from the question before; an 'is' doesn't", () => {
   const questions = [
     "E gli F24 da pagare?",
+    "E scartate dallo SDI?",
     "Quando scade la prossima?",
     "I costi?",
     "È stata scartata la fattura?",
     "E arrivata al cliente?",
   ];
-  expect(questions.map(goesOn)).toEqual([true, true, true, false, false]);
+  expect(questions.map(goesOn)).toEqual([true, true, true, true, false, false]);
 });

@@ -1849,6 +1849,7 @@ test("what has words of its own doesn't go on from a text", async () => {
 
 test("two questions in one are two", async () => {
   expect(await read(["quanto ho incassato e quanto ho speso?"])).toHaveLength(2);
+  expect(await read(["mese migliore e mese peggiore del 2025?"])).toHaveLength(2);
   expect(await read(["chi non ha pagato l'iva e quanto?"], firm)).toHaveLength(1);
   // The second goes on from what the first is answered.
   const namedOf = () => ({ document: ["vet-12"] });
@@ -2103,6 +2104,8 @@ test("after a check of one client's data another one's are checked for the same"
   expect(await read(questions, firm)).toMatchObject([
     { is: "section", check: { period: october.periods[0] }, about: { company: ["vet"] } },
   ]);
+  const [refused] = await read(["Montebello ha fatture doppie?", "e scartate dallo sdi?"], firm);
+  expect(refused).toMatchObject({ query: { state: "refused", only: { company: ["farm"] } } });
 });
 
 test("what a client owes to the firm isn't in that client's books", async () => {

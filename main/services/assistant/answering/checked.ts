@@ -162,7 +162,8 @@ function allWrong(
     ? [`${books}nelle fatture non vedo errori`, ", ma c'è qualcosa di scaduto"]
     : ["tutto torna, per quanto posso controllare", ""];
   const ofAll = `${isRight} (nessuna ricevuta doppia, nessuna fattura scartata o non registrata)${but}.`;
-  const isFine = missing || besides ? "nei documenti arrivati non vedo errori." : ofAll;
+  const others = besides?.length ? ", oltre a quanto ho già detto" : "";
+  const isFine = missing || besides ? `nei documenti arrivati non vedo errori${others}.` : ofAll;
   const found = flaws.length > 0 ? `${missing ? "" : "non tutto torna, "}da controllare:` : isFine;
   const text = [
     ...(missing ? [`Non tutto torna. ${missing}`] : []),

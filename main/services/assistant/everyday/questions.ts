@@ -240,7 +240,7 @@ export function goesOn(question: string): boolean {
   // "E arrivata la fattura?" lacks an accent.
   return (
     /^(?:(?:i|gli|le|l|il) )?(?:cost|spes|ricav|entrat|uscit|util|margin|incass|pagament)\w*$/.test(words.join(" ")) ||
-    /^e\s(?!\w+[aiu]t[oaie]\b)/i.test(said) ||
+    /^e\s(?!\w+[aiu]t[oa]\b)/i.test(said) ||
     (words.length > 1 && /^(?:prim[ao] )?(?:quando scade|ravvedimento)(?: prim[ao])?$/.test(own.join(" ")))
   );
 }

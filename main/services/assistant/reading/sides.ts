@@ -76,6 +76,10 @@ const sides: [said: RegExp, rows: RegExp][] = [
   [/\bnon .*\bo .*\btornat\w+ indietro\b/, /^sales\/unsent\//],
   // "Se mi pagano tutti quelli in ritardo quanto incasso?" is asked of these alone, and not of what would be in the bank.
   [/\bse\b.*\b(?:in ritardo|ritardatari|morosi|scadut[ie])\b.*\bquanto (?:incass|recuper)\w+$/, /^sales\/late\//],
+  // "Mi sa che manca una bolletta, controlli?" is asked of the months in which none came.
+  [/\bmanca(?:no)? (?:una|qualche|delle) bollett\w\b/, /^purchases\/missing\//],
+  // "Quanto gasolio ha venduto Corvi?" Who sells isn't asked for what he has bought.
+  [/^(?!.*\b(?:[mc]i|xfornitore)\b).*\bquanto (?:\w+ )?ha vendut\w (?:\w+ ){0,3}xazienda\b/, /^sales\//],
   // "Chi non ha pagato l'acconto IVA?", "c'è qualcuno che non ha versato?" No text knows whom, but what he risks.
   [hasNotPaid, /\/(?:open|late)\//],
 ];

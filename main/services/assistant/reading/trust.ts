@@ -172,10 +172,10 @@ function checkIn(sentence: Sentence, { asked: told, named, listed }: Spoken, isD
   const { plain, past, companies } = sentence;
   const before = told?.is === "section" ? told.check : undefined;
   if (before && ofFirst.test(plain)) return { ...before, isOfFirst: true };
-  if (before && isDoubted) return { ...before, isAgain: true };
-  const isOfSame = ![isOfFigures, isOfTruth, ofAnyFlaw].some((other) => other.test(plain));
   const isOfOthers = /\baltr[aeio]\b(?! (?:client|aziend|ditt))/.test(plain);
   const besides = isOfOthers && { besides: [...(named.document ?? []), ...(listed.document ?? [])] };
+  if (before && isDoubted) return { ...before, ...besides, isAgain: true };
+  const isOfSame = ![isOfFigures, isOfTruth, ofAnyFlaw].some((other) => other.test(plain));
   if (ofDoubles.test(plain) || (before?.isOfDoubles && isOfSame)) {
     const isOfWhich = /\b(?:qual[ei]?|quant\w+|che importo)\b/.test(plain);
     return { isOfDoubles: true, ...besides, ...(past && { period: past.period }), ...(isOfWhich && { isOfWhich }) };

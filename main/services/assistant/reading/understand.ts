@@ -1,5 +1,6 @@
 import { todayUtc } from "../../../../shared/dates";
 import { ever, otherSide, type Period, type Query } from "../query";
+import { upperFirst } from "../text";
 import {
   asksForFigures,
   asksForPeople,
@@ -48,8 +49,10 @@ export function understand(question: string, earlier: readonly Exchange[], known
   const parts = partsOf(withoutGreeting(question));
   for (const [place, part] of parts.entries()) {
     const { asked, text } = readIn(part, spoken, known, language);
+    const [end] = (parts.length > 1 && ends.exec(part)) || [];
     // "Quanto costa il bollo e chi lo paga?" is told by one text.
-    if (asked.is !== "section" || !asked.isAgain || all.length === 0) all.push(asked);
+    if (asked.is !== "section" || !asked.isAgain || all.length === 0)
+      all.push(end && asked.is === "query" ? { of: upperFirst(end), ...asked } : asked);
     if (place === parts.length - 1) break;
     // "Qual è l'ultima fattura e quando scade?" The next part goes on from what this one is answered.
     spoken = spokenAfter(asked, text, asked.is === "query" ? known.namedOf?.(asked.query) : {}, spoken);
@@ -57,8 +60,13 @@ export function understand(question: string, earlier: readonly Exchange[], known
   return all;
 }
 
+/** "Mese migliore e mese peggiore del 2025?" Each is told by itself. */
+const ends = /\b(?:miglior|peggior)[ei]\b/i;
+
 /** "Quanto ho incassato e quanto ho speso?" */
 function partsOf(question: string): string[] {
+  const both = new RegExp(`(${ends.source}) e (?:\\w+ ){0,2}(${ends.source})`, "i");
+  if (both.test(question)) return ["$1", "$2"].map((end) => question.replace(both, end));
   const word = "(?:quant[oaie]|qual[ei]?|chi|quando|come|cosa)\\b";
   const parts = question
     .split(new RegExp(`[?;\\n]+\\s*(?=\\S)|(?<=\\b${word}.*),? e (?!chi no\\b)(?=${word} \\w)`, "iu"))
@@ -154,7 +162,13 @@ function readWhole(question: string, spoken: Spoken, known: Known, language: Lan
   const asked = askedBy(sentence, guesses, spoken, known, language);
   const judged = ofTrust(question, sentence, asked, spoken, known, language.lexicon.things) ?? asked;
   const isAfterCheck = spoken.asked?.is === "section" && spoken.asked.check !== undefined;
-  const meant = judged.is === "query" && isAfterCheck ? { ...judged, isAfterCheck } : judged;
+  // "Tosi ha una fattura doppia?" - "e scartate dallo SDI?" are his, too.
+  const isOfIt = /^e (?!.*\b(?:chi|client|aziend|tutt|altr))/.test(plain) && sentence.companies.length === 0;
+  const { company } = spoken;
+  const ofIt = judged.is === "query" &&
+    isOfIt &&
+    company?.length === 1 && { query: { ...judged.query, only: { ...judged.query.only, company } } };
+  const meant = judged.is === "query" && isAfterCheck ? { ...judged, ...ofIt, isAfterCheck } : judged;
   const isOfData = meant.is === "query" || (meant.is === "section" && meant.check !== undefined);
   const [client] = isFirm(known) ? sentence.companies : [];
   if (!client || !isOfData) return { asked: meant, text };
@@ -281,7 +295,7 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   if (what.label === "text") return textBy(sentence, guesses, values, spoken, language);
 
   const isThere = (query: Query) => known.hasNothing?.(query) === false;
-  const readings = readingsOf([what, next], guesses, values, sentence, spoken, language);
+  const readings = readingsOf([what, next], { ...guesses, rows: ofRows }, values, sentence, spoken, language);
   // "Quanto ho venduto?" - "e solo di olio?" What was spent on it isn't asked.
   const isOfThing = asksOfOther(sentence, spoken, things);
   const found = foundIn(readings, isOfThing, next.sureness < what.sureness / 2, sentence, isThere);
