@@ -2216,7 +2216,14 @@ test("a name that is a word, too, is somebody's before what he does", async () =
   const named = (question: string) => namedBy(question, known, language).companies;
   const asked = ["conti ha pagato l'iva?", "quanto deve conti di iva?", "quanto ha fatturato conti?"];
   expect(asked.map(named)).toEqual([[conti], [conti], [conti]]);
+  expect(["e conti invece?", "fatture doppie nella contabilità di conti?"].map(named)).toEqual([[conti], [conti]]);
   expect(["i conti tornano?", "quanti conti correnti hanno?"].map(named)).toEqual([[], []]);
+});
+
+test("who owes taxes is a client of the firm before a supplier of the same trade", async () => {
+  const known = { ...firm, partiesOf: () => [[party("other", "fornitore", "Veterinario Neri")]] };
+  const language = await loadLanguage({ resourcesDir: "resources" });
+  expect(namedBy("il veterinario ha versato l'iva?", known, language).companies).toEqual([companies[0]]);
 });
 
 test("of two clients whose names differ in the legal form alone, the one named in full is meant", async () => {

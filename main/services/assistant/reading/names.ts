@@ -77,6 +77,8 @@ type Language = Pick<import("./language").Language, "lexicon" | "isListed" | "vo
 const ofBuying = /\bcost\w+|\b(?:da|ho|abbiamo) (?:gia )?(?:pag|spes|compr)\w+/;
 /** "Il meccanico nuovo quanto mi ha fatto guadagnare?" Whoever does that for somebody isn't he. */
 export const ofAnother = /\b[mc]i (?:ha|hanno|fa|fanno|d[eo]v\w+|port\w+|rend\w+|frutt\w+)\b/;
+/** What is withheld on a bill, or spent "IVA compresa", is asked of whoever sold it. */
+const ofTaxes = /^(?!.*\b(?:ritenut|fattur|parcell|spe[ns]|compr|inclus)).*\b(?:iva|tasse|f24|versa\w*)\b/;
 /** After whoever is asked about. */
 const ofSomebody = /^(?:ha|deve|paga|a|e|non|chi|come?|cosa|quando|quant\w)$/;
 
@@ -164,6 +166,7 @@ function findNames<Item extends Named>(
   };
   const isBought = (word: string) =>
     lexicon.things.some((names) => names.includes(word) && !lexicon.trades.includes(names));
+  const said = words.join(" ");
   const meantBy = (word: string, before = "", after = ""): Item[] => {
     // "Quanti gatti ha visitato?" Nobody counts names.
     if (/^quant[ie]$/.test(before) && !capitals.has(word)) return [];
@@ -186,7 +189,10 @@ function findNames<Item extends Named>(
     const isThing = !toSomebody.test(before) && !exact.some(isCustomer) && isGoods;
     // "Mandorlo" only looks like a form of "mandare", and "quanto devo a Conti?", "ha fatturato Conti?" ask for no accounts.
     const isSomebody =
-      /^(?:a|da|deve|sig\w*|\w+(?:ato|are))$/.test(before) || (before === "" && ofSomebody.test(after));
+      /^(?:a|da|deve|sig\w*|\w+(?:ato|are))$/.test(before) ||
+      (before === "" && ofSomebody.test(after)) ||
+      // "E Conti invece?", "la contabilità di Conti"
+      (!isBought(word) && new RegExp(`^e ${word}(?: invece)?$|\\b(?:contabilita|clienti) di ${word}\\b`).test(said));
     const isWord =
       (isListed(word) && (exact.length === 0 || (vocabulary.has(word) && !isSomebody))) ||
       (withArticle.test(before) && !isAfterArticle);
@@ -286,8 +292,8 @@ export function whomIn(
   const called = [...ofClients, ...ofWorkers].filter(({ items }) => items.length === 1).filter(isBeside(own));
   const only = called.length === 1 ? called[0]!.items[0] : undefined;
   const byTrade = single || only ? [] : byActivity(words, clients, language);
-  // "La scuola guida" is no school.
-  const inFull = byTrade.filter(({ from, to }) => to > from + 1);
+  // "La scuola guida" is no school, and "il benzinaio" who owes VAT is a client sooner than somebody's supplier.
+  const inFull = byTrade.filter(({ items, from, to }) => to > from + 1 || (items.length === 1 && ofTaxes.test(text)));
   const found = single ? [] : findNames(words, partiesOf(only), language, capitals, { isTraded, besides: [] });
   const others = found.filter(isBeside([...called, ...inFull]));
   const ofTrade = called.length + others.length > 0 ? inFull : byTrade;

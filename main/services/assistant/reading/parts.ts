@@ -116,13 +116,18 @@ export function choicesFor(
   const isOfOtherWay = (label: string) => ways.some(([said, not]) => not.test(label) && said.test(sentence.plain));
   const isHeld = sentence.past?.comparedWith !== undefined && eitherTime.test(sentence.words.join(" "));
   const isOfMore = asksMore.test(sentence.plain);
+  // "E al supermercato in generale quanto?" is asked of all that was sold there.
+  const isOfAll =
+    what.label.endsWith("/-") && /^(?!.*\b(?:mes[ei]|ogni|una?|media)\b).*\bin generale\b/.test(sentence.plain);
   // "Quanto ho speso per fornitore?" That of each has receipts and credit notes in it, too, unless invoices are said.
   const isOfEach =
     guesses.of("per", what.label)[0]!.label === "party" && /^(?:sales|purchases)\/-\/-$/.test(what.label);
   const isOfAllBills = isOfEach && !spoken.query?.only?.kind && !/\b(?:fatt\w*|ft|quant[ei])\b/.test(sentence.plain);
   return {
     what: [what],
-    ask: among("ask").map((one) => (isOfMore && one.label === "whether" ? { ...one, label: "amount" } : one)),
+    ask: among("ask").map((one) =>
+      (isOfMore && one.label === "whether") || (isOfAll && one.label === "average") ? { ...one, label: "amount" } : one,
+    ),
     per: isHeld ? [{ label: "-", sureness: 1 }] : groupedBy(sentence, among("per")),
     first: isHeld ? [{ label: "-", sureness: 1 }] : among("first").filter(({ label }) => !isOfOtherWay(label)),
     kind:
@@ -251,8 +256,13 @@ const ofOthers =
  * What is asked on stays as it was: of the client who was named, until another is or all are asked for ("a dicembre altro?"),
  * and without what was left out ("c'è qualche tassa scaduta oltre all'IVA?" - "di quanto è?").
  */
-function stillOfSame(query: Query, { plain }: Sentence, { query: before }: Spoken): Query {
+function stillOfSame(query: Query, { plain, companies }: Sentence, { query: before, named }: Spoken): Query {
   const { rows, state, only = {}, per } = query;
+  // "Chi liquida ogni tre mesi?" - "e quanto versano lunedì?"
+  const areListed =
+    before?.rows.join() === "companies" && before.only && /^(?:e )?(?:quanto|cosa|quando) \w+[ao]no\b/.test(plain);
+  if (areListed && named.company && companies.length === 0 && !ofOthers.test(plain))
+    return { ...query, only: { ...only, company: named.company } };
   if (String(before?.rows) !== String(rows)) return query;
   const { company = [], except } = before?.only ?? {};
   const isNarrower = only.kind ?? only.matter ?? only.party ?? only.document;

@@ -84,7 +84,8 @@ export function besides(
     plain.replace("contributi", "inps").match(/\b(?:iva|inps|inail|irpef|ires|irap|ritenut[ae])\b/g) ?? [];
   const things = [...ofTaxes.map((one) => [one]), ...thingsIn(sentence, language.lexicon.things)];
   // "La palestra ha pagato la luce?" - "e gli altri fornitori?", "Rossi deve soldi alla palestra?" - "e gli altri?" are hers.
-  const areHers = last?.only?.party !== undefined || /\baltri fornitori\b/.test(plainText(question));
+  const ofFirm = /\bclienti dello studio\b|\bnostri clienti\b/.test(plainText(question));
+  const areHers = !ofFirm && (last?.only?.party !== undefined || /\baltri fornitori\b/.test(plainText(question)));
   const company = areHers ? last?.only?.company : undefined;
   const whose = isFirm(known) && !company ? "company" : "party";
   const whom = [...[...parties.flat(), ...companies].map(({ id }) => id), ...toldIn(plain, told[whose])];

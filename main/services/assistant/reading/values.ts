@@ -41,7 +41,8 @@ const ofHisCustomers = /\bclienti d\w+ (?:\w+ )?xazienda\b/;
 /** "Ha clienti in ritardo?" A verb without a subject goes on from the client of the firm that was spoken of. */
 function isOfSpoken({ plain, parties, companies }: Sentence, { company, text }: Spoken, known: Known): boolean {
   const isNamed = parties.length + companies.length > 0;
-  const hasNoSubject = /(?:^|^e |\b(?:a chi|cosa|quant\w) )(?:ha|dev(?:e|ono)) /.test(plain);
+  const hasNoSubject =
+    /(?:^(?:(?:e|quindi|allora) )?(?:di \w+ )?(?:non )?|\b(?:a chi|cosa|quant\w) )(?:ha|dev(?:e|ono)) /.test(plain);
   const isOfHis = ofHisCustomers.test(text) && /\bchi\b/.test(plain);
   return isFirm(known) && !isNamed && company?.length === 1 && (hasNoSubject || isOfHis);
 }
