@@ -81,9 +81,11 @@ async function answerTo(setting: Setting, data: Snapshot, scope: Scope, companyI
   const isEveryday = parties.length + documents.length === 0 && companies.length < 2;
   const isPart = earlier.length > 0 && goesOn(question);
   const intent = isEveryday && !isPart ? everydayQuestion(question, companies[0]?.ragioneSociale) : undefined;
+  const everyday = () => answerOn(companies[0], setting, (own) => answerEveryday(intent!, own));
+  if (intent && (companies.length === 0 || !ofAllThereIs.has(intent))) return everyday();
+
   const asked = understand(question, earlier, known, language);
-  const isOfMore = companies.length === 0 || !ofAllThereIs.has(intent!) || !asked.every(isOfData);
-  if (intent && isOfMore) return answerOn(companies[0], setting, (own) => answerEveryday(intent, own));
+  if (intent && !asked.every(isOfData)) return everyday();
 
   const isOfCheck = asked.some((one) => one.is === "section" && one.section === ofFigures && !one.isGuess);
   const reason = outsideScope(question, (word) =>

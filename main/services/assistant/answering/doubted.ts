@@ -85,17 +85,19 @@ function orPaid(found: Found, rowsOf: RowsOf): Found {
  * certain. What was paid for one is gone.
  */
 export function withoutDoubles(found: Found, rowsOf: RowsOf, context: AiContext): string | undefined {
+  const all = doubledBills(context);
+  if (all.length === 0) return undefined;
   const { query, rows, groups } = orPaid(found, rowsOf);
   const isOfOne = query.first !== undefined || query.only?.document !== undefined || groups.length > 0;
   if (query.ask !== "amount" || isOfOne || (query.value && query.value !== "credit")) return undefined;
-  const doubles = doubledBills(context).filter(isBehindFigure(rows, rowsOf));
+  const doubles = all.filter(isBehindFigure(rows, rowsOf));
   if (query.rows.join() !== "purchases")
     return rows.length === 1 ? vatWithoutDoubles(rows[0]!, doubles, context) : undefined;
   if (query.state === "paid") return undefined;
   const ids = new Set(doubles.map(({ id }) => id));
   const others = rows.filter(({ documentId = "" }) => !ids.has(documentId));
-  const [all, rest] = [rows, others].map((some) => formatEuro(sumOf(some, query)));
-  return all === rest ? undefined : `Senza ${named(doubles)} sarebbero ${rest}, non ${all}.`;
+  const [sum, rest] = [rows, others].map((some) => formatEuro(sumOf(some, query)));
+  return sum === rest ? undefined : `Senza ${named(doubles)} sarebbero ${rest}, non ${sum}.`;
 }
 
 /** What is withheld on invoices, and what it comes to reckoned anew. */

@@ -5,7 +5,7 @@ import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
 import { run } from "../executor/run";
 import { asksForDocuments, isLate } from "../executor/worth";
-import { isOver, isWholeYear, yearOf, yearsLater } from "../executor/years";
+import { isOfToday, isOver, isWholeYear, yearOf, yearsLater } from "../executor/years";
 import {
   billedFor,
   ever,
@@ -71,8 +71,7 @@ function withUsualState({ time: said, ...query }: Query): Query {
   // "C'è altro da pagare quel giorno?" A single day isn't divided into days.
   const isOfDay = query.per === "day" && said?.periods.length === 1 && said.periods[0]!.from === said.periods[0]!.to;
   const per = isOfDay ? undefined : query.per;
-  const isToday = said?.periods.every(({ from, to }) => from === to && to === todayUtc()) ?? true;
-  const isWork = said && isToday && rows.every((one) => one === "work");
+  const isWork = isOfToday(said) && rows.every((one) => one === "work");
   const time = isWork ? { periods: [{ from: "", to: todayUtc() }], by: "due" as const } : said;
   const isToCome = !time || (time.by === "due" && time.periods.some(({ to }) => to >= todayUtc()));
   // "In che mese ho avuto più IVA?" What is paid counts, too.

@@ -5,6 +5,7 @@ import type { Query, Row } from "../query";
 import { type Found, isUnmarked } from "./found";
 import { isAdvanceOf, isWithin } from "./matching";
 import { lateAmong } from "./worth";
+import { isOfToday } from "./years";
 
 // What is added up, and what stands beside it.
 
@@ -126,9 +127,7 @@ export function arrearsOf(matching: Row[], query: Query): Row[] {
   const isOfNext = !time && (ask === "when" || first?.which === "next");
   const starts = isOfNext ? todayUtc() : time?.periods.map(({ from }) => from).sort()[0];
   // "Chi è in ritardo oggi?" is asked of all who are: nothing is late that falls due today.
-  const today = todayUtc();
-  const isOfToday = !time || time.periods.every(({ from, to }) => from === today && to === today);
-  const isOfRest = state === "open" || (state === "late" && !isOfToday);
+  const isOfRest = state === "open" || (state === "late" && time && !isOfToday(time));
   if (!isOfRest || (time && time.by !== "due") || !starts || isNotYetDue(query)) return [];
   return lateAmong(
     matching.filter(({ isApart, left = 0, dueDate = "" }) => !isApart && (left < 0 || dueDate < starts)),

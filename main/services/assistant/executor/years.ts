@@ -15,6 +15,9 @@ export const isWholeYear = ({ from, to }: Period) => to === `${from.slice(0, 4)}
 /** A time of which nothing is still to come. */
 export const isOver = (time: Query["time"]) => time?.periods.every(({ to }) => to !== "" && to < todayUtc()) ?? false;
 
+export const isOfToday = (time: Query["time"]) =>
+  time?.periods.every(({ from, to }) => from === to && to === todayUtc()) ?? false;
+
 /** The same days so many years later; what has no end has none then either. */
 export function yearsLater({ from, to }: Period, years: number): Period {
   return { from: monthsFrom(from, 12 * years), to: to && monthsFrom(to, 12 * years) };

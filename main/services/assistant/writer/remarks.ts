@@ -181,8 +181,9 @@ const allRemarks: readonly Remark[] = [
   closedToRole,
 ];
 
-export function remarks(found: Found, context: AiContext): string[] {
-  return allRemarks.flatMap((remark) => remark(found, context) || []);
+/** All but the one that is told already. */
+export function remarks(found: Found, context: AiContext, told?: Remark): string[] {
+  return allRemarks.flatMap((remark) => (remark !== told && remark(found, context)) || []);
 }
 
 /** Drafts, and what was refused or hasn't been sent. */

@@ -1,9 +1,9 @@
-import { todayUtc } from "../../../../shared/dates";
 import type { AiContext } from "../context";
 import { type Found, isForgotten, isNothing } from "../executor/found";
 import { isByDueDay } from "../executor/groups";
 import { inOne, isOfYear, isWithin } from "../executor/matching";
 import { asksForPayment, asksForRest, sumOf } from "../executor/worth";
+import { isOfToday } from "../executor/years";
 import { type Query, type Row, times } from "../query";
 import { actionsOf } from "./actions";
 import { bodyOf } from "./body";
@@ -61,11 +61,10 @@ export function tell(found: Found, context: AiContext): Told {
   // Where there is nothing else, or another one would be the first, what hasn't been sent comes before the rest.
   const isBefore = hasNone || (query.per !== undefined && query.first?.of !== "date");
   const uncounted = (isBefore && unissued(found, context)) || [];
-  const besides = remarks(found, context).filter((line) => line !== uncounted);
+  const besides = remarks(found, context, isBefore ? unissued : undefined);
   // "Oggi devo ancora qualcosa?" Nothing may fall due today, while something is overdue.
-  const today = todayUtc();
-  const isOfToday = query.time?.periods.every(({ from, to }) => from === today && to === today);
-  const lines = hasNone && isOfToday ? [...beside, first, uncounted, others].flat() : [first, uncounted, own].flat();
+  const lines =
+    hasNone && isOfToday(query.time) ? [...beside, first, uncounted, others].flat() : [first, uncounted, own].flat();
   return {
     text: [...lines, ...besides].join("\n"),
     // "Ha pagato?" - "quando scade?" is asked of what comes next.
