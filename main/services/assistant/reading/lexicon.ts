@@ -107,13 +107,9 @@ const inflected = new RegExp(
   ].join("|")})$`,
 );
 
-/** "Restano" and "restava" begin like "rest…", but "restauri" are something else, as "carne" is no "caro". */
+/** "Restano" and "restava" begin like "rest…", but "restauri" are something else. */
 export function isForm(word: string, beginning: string): boolean {
-  return (
-    word !== "carne" &&
-    word.startsWith(beginning) &&
-    (beginning.length < 3 || inflected.test(word.slice(beginning.length)))
-  );
+  return word.startsWith(beginning) && (beginning.length < 3 || inflected.test(word.slice(beginning.length)));
 }
 
 /** Where a phrase ends that begins at a place: there, if it doesn't stand there. */
