@@ -33,6 +33,7 @@ import {
   againstLimit,
   balanceDay,
   closingsHeldUp,
+  ifPaidLate,
   nextInvoice,
   otherVatDay,
   overview,
@@ -152,6 +153,7 @@ export function checkData({ check, about }: Parameters<typeof checked>[0], conte
 /** What is meant as far as the rows tell it. */
 const byTheirRows: readonly ((query: Query, rowsOf: RowsOf) => Query)[] = [
   ofKnownMonths,
+  ifPaidLate,
   withoutDebtors,
   ofNextDue,
   ofPaidPeriods,

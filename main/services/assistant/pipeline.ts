@@ -1,6 +1,7 @@
 import type { AiMessage, KnowledgeModule, OperationalIntent } from "../../../shared/contracts";
 import { formatEuro } from "../../../shared/format";
 import { answerQuery, checkData, groundsFor, missingFor } from "./answering";
+import { remediesFor } from "./answering/checked";
 import type { AiContext } from "./context";
 import {
   assessProfessionalRoute,
@@ -23,7 +24,7 @@ import {
 import { nothingMore } from "./knowledge/cases";
 import { allSections, loadKnowledgeModules } from "./knowledge/guidance";
 import { selectKnowledgeModules } from "./knowledge/modules";
-import { textOf } from "./knowledge/places";
+import { invoiceToSolve, textOf } from "./knowledge/places";
 import type { KnowledgeSection } from "./knowledge/sections";
 import { formatKnowledgeReferences, type Source, selectFiscalKnowledge } from "./knowledge/sources";
 import type { CentralChat } from "./models";
@@ -222,11 +223,16 @@ function toldAgain(asked: AskedQuery, said: Said, isShort: boolean, context: AiC
 async function toldOrOffered(asked: Asked, setting: Setting): Promise<Said> {
   const offers = asked.is === "unsure" && asked.words.length > 0 ? [] : offersOf(asked);
   if (offers.length === 0) return toldPlainly(asked, setting);
-  const [likeliest, ...others] = offers as [Asked, ...Asked[]];
+  const [likeliest, ...rest] = offers as [Asked, ...Asked[]];
   const first = await toldPlainly(likeliest, setting);
   const documents = likeliest.is === "section" ? likeliest.about?.document : undefined;
-  const briefly = await Promise.all(others.map((one) => toldBriefly(one, first, documents, setting)));
-  return { ...first, text: tellDoubtful(first.text, briefly.filter(Boolean)) };
+  const briefly = await Promise.all(rest.map((one) => toldBriefly(one, first, documents, setting)));
+  const others = briefly.filter(Boolean);
+  // Nothing of it was told that may be about something else.
+  const text = first.text.endsWith(nothingMore)
+    ? [first.text, ...others.map((one) => `Forse chiedi: ${one}`)].join("\n")
+    : tellDoubtful(first.text, others);
+  return { ...first, text };
 }
 
 /** Nothing where it comes to the text that is told already. */
@@ -304,11 +310,19 @@ async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {
   }
   if (asked.is === "section") {
     const sections = await allSections(installation);
+    const remedies = asked.check?.isOfRemedy ? remediesFor(asked, context) : [];
+    const ways = remedies.map((id) => tellBriefly(textOf(id, sections, context), "", context));
+    if (ways.length > 0)
+      return { text: ways.map((way) => `- ${way}`).join("\n"), named: {}, actions: [], isComplete: true };
     if (isOfCheck(asked, setting)) return { ...checkData(asked, context), isComplete: true };
-    const section = textOf(asked.section, sections, context, asked.about?.document);
+    const document = asked.repeated === "ofOther" ? invoiceToSolve(asked.about?.party, context) : undefined;
+    const section = textOf(asked.section, sections, context, document ?? asked.about?.document);
+    if (document && section !== textOf(asked.section, sections, context))
+      return toldPlainly({ is: "section", section: section.id, about: { document } }, setting);
     const { isLike } = await loadLanguage(installation);
     const told = tellSection(section, { ...asked, question, isLike }, context);
-    const own = told.text.includes(nothingMore) && tellOwnFigures(section, { ...asked, question }, context);
+    const isOfOwn = asked.repeated === "ofOther" || told.text.endsWith(nothingMore);
+    const own = isOfOwn && tellOwnFigures(section, { ...asked, question }, context);
     if (own) return { ...own, section, isComplete: true };
     // A model can't carry out an order either, nor add to what the data say.
     return { ...told, section, isComplete: asked.isOrder === true || told.isOwn };

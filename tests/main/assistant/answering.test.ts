@@ -165,6 +165,13 @@ test.each<[question: string, day: string, companyId: string | undefined, query: 
     { ...open, only: { kind: ["iva"] }, per: "company", ...during("2026-03-01", "2026-03-31", "taxPeriod") },
     /: 132,00 € \(1 versamento\), già scaduti\.\n- Epsilon .*\nA parte, chi paga ogni tre mesi: Beta .*: da versare 399,96 €, entro il 18\/05\/2026; Gamma/,
   ],
+  // What isn't late yet shows what a month costs.
+  [
+    "E se pago in ritardo?",
+    ...(["2026-03-10", "alfa"] as const),
+    { ...open, value: "lateCost", only: { kind: ["iva"] } },
+    /, di cui .* di sanzioni e interessi, se paghi con 30 giorni di ritardo\.\n/,
+  ],
   [
     "Se sistemo tutto il 18 maggio?",
     ...(["2026-04-20", "epsilon"] as const),

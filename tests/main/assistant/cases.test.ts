@@ -133,12 +133,7 @@ test.each([
     "- **Numero**: resta.",
   ],
   ["one step of a way", steps, "quanti gg ho x farlo?", "- Correggila entro cinque giorni."],
-  [
-    "that there is no more",
-    limit,
-    "e i gettoni?",
-    "Non trovo niente di più preciso di questo:\nSolo sotto i 5.000 euro.",
-  ],
+  ["that there is no more", limit, "e i gettoni?", "Su questo non trovo niente di più preciso."],
 ])("after the same text is told %s", (_what, content, question, told) => {
   const isLike = (one: string, other: string) => one === other || (one === "bar" && other === "negozio");
   expect(textFor({ content }, { question, spokenOf: "riparo impianti", again: isLike })).toBe(told);
@@ -148,4 +143,19 @@ test("the steps of a way stay as they are", () => {
   expect(textFor({ content: "Apri il documento:\n\n- Uno.\n- Due." }, { question: "due" })).toBe(
     "Apri il documento:\n- Uno.\n- Due.",
   );
+});
+
+test.each([
+  ["of somebody else", { repeated: "ofOther" } as const, limit, "Vale lo stesso: Solo sotto i 5.000 euro."],
+  ["of somebody who has a case", { repeated: "ofOther" } as const, `${limit}\n- **Rossi**: mai.`, "- **Rossi**: mai."],
+  ["how, of somebody else", { repeated: "ofOther" } as const, steps, "Vale lo stesso."],
+  [
+    "whether it is so",
+    { repeated: "doubted" } as const,
+    limit,
+    "Solo sotto i 5.000 euro.\nCasi a parte: Stipendi; Multa.",
+  ],
+  ["whether it is done so", { repeated: "doubted" } as const, steps, "- Correggila entro cinque giorni."],
+])("a text that is asked again %s isn't told as a whole", (_what, asked, content, told) => {
+  expect(textFor({ content }, { question: "e per rossi?", ...asked })).toBe(told);
 });

@@ -358,9 +358,35 @@ test("what goes on from a text is told by its line alone, and what it doesn't te
   await ask("Posso incassare 6.000 euro in contanti?");
   expect(await ask("E in due volte?")).toMatch(/^Contanti:\n- \*\*Dividere in più volte[^*]*\*\*: [^\n]+$/);
   await ask("Devo mettere il bollo sulle fatture?");
-  expect(await ask("Posso mettere un timbro?")).toMatch(
-    /^(?:Se ho capito bene:\n)?Bollo sulle fatture:\nNon trovo niente di più preciso di questo:\nIl bollo/,
+  expect(await ask("Posso mettere un timbro?")).toMatch(/^Bollo sulle fatture:\nSu questo non trovo niente/);
+});
+
+test("a check of numbers is asked of a year, and what it finds has its remedy", async () => {
+  const firm = firmOn("2026-05-15");
+  const invoices = firm.invoices.filter(({ id }) => id !== "alfa-attiva-3");
+  const numbersOf = (year: string) => {
+    const check = { isOfNumbers: true, period: { from: `${year}-01-01`, to: `${year}-12-31` } } as const;
+    return checkData({ check }, contextOf({ ...firm, invoices }, "partner", "alfa")).text;
+  };
+  expect([numbersOf("2025"), numbersOf("2026")]).toEqual([
+    expect.stringContaining("nessun numero mancante"),
+    expect.stringContaining("manca il numero 3"),
+  ]);
+  const app = application({ ...firm, invoices });
+  const ask = async (question: string) => (await app.command("partner", "ai.ask", { question })).content;
+  await ask("Manca qualche numero nelle fatture?");
+  expect(await ask("E cosa devo fare?")).toMatch(/^Numero mancante tra le fatture emesse:\n- Cerca la fattura/);
+  await ask("I dati di Alfa sono giusti?");
+  expect(await ask("E cosa devo fare?")).toMatch(
+    /^(?:Alfa S\.r\.l\.:\n)?- Numero mancante tra le fatture emesse: Cerca/,
   );
+});
+
+test("a rule is told of a client by his figures", async () => {
+  const app = application(firmOn("2026-05-15"));
+  const ask = async (question: string) => (await app.command("partner", "ai.ask", { question })).content;
+  await ask("Quando si paga l'IVA?");
+  expect(await ask("E per Beta?")).toMatch(/^Beta S\.n\.c\.: IVA trimestrale\.\n18\/05\/2026: /);
 });
 
 test("a question on one of several clients rests on his data alone", async () => {

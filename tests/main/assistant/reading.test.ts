@@ -1929,6 +1929,7 @@ test.each<[string[], object]>([
   [["quanto mi hanno trattenuto?", "poi me li ridanno?"], { section: "legge-ritenute/Ritenuta che ti tolgono" }],
   [["a che punto sono con gli 85mila?", "e se li supero?"], { section: expect.stringMatching("limiti e requisiti$") }],
   [["cosa succede se supero gli 85mila?", "e a che punto sono?"], { section: expect.stringMatching("requisiti$") }],
+  [["come invio una fattura?", "ne sei certo?"], { section: "sdi/Inviare una fattura allo SDI", repeated: "doubted" }],
   // Something new has its own text.
   [
     ["devo mettere il bollo?", "un paziente vuole pagarmi in contanti, va bene?"],

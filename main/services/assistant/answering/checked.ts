@@ -8,6 +8,7 @@ import { run } from "../executor/run";
 import { isLate } from "../executor/worth";
 import type { Period, Query, Row } from "../query";
 import type { Asked, Check } from "../reading/asked";
+import { ofDouble, ofGap } from "../reading/trust";
 import {
   allDoubles,
   areNumbersKnown,
@@ -18,7 +19,9 @@ import {
   flawsOf,
   missingNumbers,
   namedByCheck,
+  refusedInvoices,
   unfinishedOf,
+  unpostedInvoices,
 } from "../rows/flaws";
 import { dataQuality, seesJournal } from "../specialist/company-data";
 import { upperFirst } from "../text";
@@ -45,7 +48,7 @@ function foundFor({ check = {}, about }: AskedCheck, isOfClients: IsAsked, rowsO
   const first = isOfFirst && inOrder(check, rowsOf, context).find(isOfClients);
   if (first) return toldOf(`Da qui: ${rowLine(first, context)}.`, [first]);
   if (isOfDoubles) return doubles({ check, about }, isAsked, rowsOf, context);
-  if (isOfNumbers) return numbers(isAsked, context);
+  if (isOfNumbers) return numbers(isAsked, period, context);
   const time: Query["time"] = period && { periods: [period], by: "own" };
   const missing = missingBefore({ rows: ["sales", "purchases"], ask: "amount", time, only: about }, rowsOf, context);
   if (period || isOfAll || isAgain) return allWrong(check, missing, isAsked, rowsOf, context);
@@ -129,11 +132,25 @@ function vatWithout(found: ReturnType<typeof doublesAmong>, rowsOf: RowsOf, cont
 }
 
 /** "Salta qualche numero?", "la numerazione è a posto?" */
-function numbers(isAsked: IsAsked, context: AiContext): Told {
-  const missing = missingNumbers(context).filter(isAsked);
+function numbers(isAsked: IsAsked, period: Period | undefined, context: AiContext): Told {
+  const isThen = (day: string | undefined) => !period || isWithin(period, day);
+  const missing = missingNumbers(context).filter((row) => isAsked(row) && isThen(row.billedOn));
   if (missing.length > 0) return toldOf(missing.map((row) => `${rowLine(row, context)}.`).join("\n"), missing);
-  const isKnown = areNumbersKnown(context.invoices.filter(isAsked));
-  return toldOf(`Fatture emesse: ${isKnown ? "" : "tra i numeri che so leggere "}nessun numero mancante.`, []);
+  const isKnown = areNumbersKnown(context.invoices.filter((one) => isAsked(one) && isThen(one.issueDate)));
+  const none = `${isKnown ? "" : "tra i numeri che so leggere "}nessun numero mancante.`;
+  return toldOf(`Fatture emesse${period ? `, ${periodLabel(period)}` : ""}: ${none}`, []);
+}
+
+/** The texts that tell what to do about what a check finds. */
+export function remediesFor({ about }: AskedCheck, context: AiContext): string[] {
+  const ways: [Row[], string][] = [
+    [missingNumbers(context), ofGap],
+    [refusedInvoices(context), "sdi/Fattura scartata"],
+    [doubledBills(context), ofDouble],
+    [unpostedInvoices(context), "prima-nota/Registrare le fatture"],
+  ];
+  const isOfClients = ({ companyId }: Row) => about?.company?.includes(companyId) ?? true;
+  return ways.flatMap(([found, text]) => (found.some(isOfClients) ? text : []));
 }
 
 /** What isn't sent yet, the papers that are missing, and the taxes that aren't paid: of a time all, else those that are late. */

@@ -13,6 +13,7 @@ import { billedFee, billedFor, ever, incomeTaxes, type Kind, movedForAll, type Q
 import { sources } from "../rows/rows";
 import { listed, partyNames } from "../writer/labels";
 import { listOf, rowLine } from "../writer/rows";
+import { unissuedIn } from "../writer/states";
 import type { Told } from "../writer/told";
 import { paidByForm } from "./usual";
 
@@ -21,11 +22,15 @@ import { paidByForm } from "./usual";
 export const ofIncome = new Set<Kind>([...incomeTaxes, "redditi", "inps"]);
 
 /** "Perché a settembre ho venduto così tanto?" No document is meant: it is told by who bought most. */
-export function byPartyOf({ amounts, ...query }: Query): Query | undefined {
+export function byPartyOf({ amounts, ...query }: Query, rowsOf: RowsOf): Query | undefined {
   const { ask, time, only, rows, state } = query;
   const isOfTime = time?.by === "own" && !only?.party && !only?.document && !only?.without && !state;
   const isOfSum = ask === "why" && amounts?.length === 0 && isOfTime && rows.length === 1;
-  return isOfSum ? { ...query, ask: "amount", per: "party", first: { which: "most", of: "amount" } } : undefined;
+  if (!isOfSum) return undefined;
+  const all: Query = { ...query, ask: "amount" };
+  // What doesn't count yet stands beside the sum.
+  const isShort = unissuedIn(run(all, rowsOf)).length > 0;
+  return isShort ? all : { ...all, per: "party", first: { which: "most", of: "amount" } };
 }
 
 /** "Luce e telefono quanto fanno?", "quanto devono Rossi e Bianchi?" Each is told by itself, and the sum. */

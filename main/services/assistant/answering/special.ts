@@ -7,7 +7,7 @@ import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
 import { isWithin } from "../executor/matching";
 import { run } from "../executor/run";
-import { sumOf } from "../executor/worth";
+import { isLate, sumOf } from "../executor/worth";
 import { isOver, yearOf } from "../executor/years";
 import { type Query, type QueryFilter, type Row, type RowKind, toBeSolved } from "../query";
 import { sources } from "../rows/rows";
@@ -251,4 +251,12 @@ function roomLeft(limit: number, left: number, open: number): string {
     ? `ci stanno ancora ${formatEuro(rest)} di nuove fatture`
     : `supera il limite di ${formatEuro(-rest)}`;
   return `da incassare ${formatEuro(open)}: incassando tutto entro l'anno arrivi a ${formatEuro(roundMoney(limit - rest))}, ${room}.`;
+}
+
+/** "Quanta IVA devo pagare?" - "e se pago in ritardo?" What isn't late yet costs nothing more today: a month shows it. */
+export function ifPaidLate(query: Query, rowsOf: RowsOf): Query {
+  const { value, paidOn, daysLate } = query;
+  if (value !== "lateCost" || paidOn || daysLate) return query;
+  const { rows } = run(query, rowsOf);
+  return rows.length > 0 && !rows.some(isLate) ? { ...query, daysLate: 30 } : query;
 }

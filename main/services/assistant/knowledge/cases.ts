@@ -33,6 +33,8 @@ export interface AskedOfText {
   spokenOf?: string;
   /** Given where the same text was told just before: then only its lines on what is new are told. */
   again?: Likeness;
+  /** "E per Nardi?", "sicuro?" */
+  repeated?: "ofOther" | "doubted";
   isFlatRate?: boolean;
   isSeparate?: boolean;
   legalForm?: Company["legalForm"];
@@ -41,8 +43,9 @@ export interface AskedOfText {
 /** A section as the chat shows it: what usually holds, then the cases, the fitting ones first. */
 export function textFor(
   { content, title = "" }: Pick<KnowledgeSection, "content"> & Partial<Pick<KnowledgeSection, "title">>,
-  { question: asked, spokenOf: before = "", again, isFlatRate, isSeparate, legalForm }: AskedOfText,
+  { question: asked, spokenOf: before = "", again, repeated, ...whose }: AskedOfText,
 ): string {
+  const { isFlatRate, isSeparate, legalForm } = whose;
   const question = plainText(asked);
   // The reader has put "xtrimestrepassato" for a quarter.
   const spokenOf = before.replace(/\bx(mese|trimestre|anno)[a-z]+/g, "$1");
@@ -57,10 +60,18 @@ export function textFor(
   if (own) return `${own.label}: ${own.text}`;
   const others = cases.filter(({ label }) => !(label in isHis) || isHis[label] === undefined);
   const usual = lines.filter((line) => !caseIn(line));
-  if (again) {
-    const more = moreOn(usual, others, question, spokenOf, again);
-    return (more ?? [nothingMore, ...usual]).join("\n");
+  // A rule is said again, the steps of a way aren't.
+  const [first = ""] = usual;
+  const isRule = !first.startsWith("- ");
+  if (repeated === "doubted") {
+    const names = isRule ? others.slice(0, mostCases).map(({ label }) => label) : [];
+    return `${first}${names.length > 0 ? `\nCasi a parte: ${names.join("; ")}.` : ""}`;
   }
+  if (repeated) {
+    const [called] = calledIn(others, question, "");
+    return called ? lineOf(called) : `Vale lo stesso${isRule ? `: ${first}` : "."}`;
+  }
+  if (again) return moreOn(usual, others, question, spokenOf, again)?.join("\n") ?? nothingMore;
   // "Codice tributo?" after a withholding says no more than the title does: it is asked of what was spoken of.
   const isOfAll = tellingIn(question).every(isSaidIn({ label: title, text: "" }));
   const called = calledIn(others, isOfAll ? `${question} ${spokenOf}` : question, spokenOf);
@@ -74,8 +85,8 @@ export function textFor(
   const fitting = [...new Set([...ofBoth, ...named, ...together])];
   const isLong = others.length > mostCases;
   const told = isLong && fitting.length > 0 ? fitting : [...new Set([...fitting, ...others])].slice(0, mostCases);
-  const [first, ...more] = named.length > 0 ? named : together;
-  const isOwnAnswer = first !== undefined && (sure.length > 0 || (isLong && more.length < 2));
+  const [best, ...more] = named.length > 0 ? named : together;
+  const isOwnAnswer = best !== undefined && (sure.length > 0 || (isLong && more.length < 2));
   const left = others.filter((one) => !told.includes(one)).map(({ label }) => label);
   const ofCases = told.map(lineOf);
   // "Che IVA ha il vino?" has an answer of its own, what usually holds stands below it.
@@ -125,8 +136,8 @@ const sameNames: [RegExp, string][] = [
 const namesIn = (text: string) =>
   wordsOf(sameNames.reduce((rest, [names, name]) => rest.replace(names, name), plainText(text)));
 
-/** Said before what usually holds, where nothing else stands on what was asked. */
-export const nothingMore = "Non trovo niente di più preciso di questo:";
+/** What was told just before isn't told again. */
+export const nothingMore = "Su questo non trovo niente di più preciso.";
 
 /** What a text that was told just before has on what is asked now: most often one line. */
 function moreOn(
@@ -141,8 +152,8 @@ function moreOn(
   const said = wordsOf(question).filter((word) => !saysNothing.test(word));
   const telling = said.filter((word) => !saysLittle.has(word));
   const isWay = usual.length > 1 && usual.every((line) => line.startsWith("- "));
-  // "Ok, e come la rimando?" asks for all steps.
-  if (said.length === 0 || (isWay && said.includes("come"))) return usual;
+  // "Ok, e come la rimando?", "dove lo trovo?" asks for all steps.
+  if (said.length === 0 || (isWay && (said.includes("come") || said.includes("dove")))) return usual;
   const found = linesOn([...usual, ...cases.map(lineOf)], question, isLike);
   // "E se fossero 6.000 euro?" is answered by the amount that usually holds.
   if (found.length === 0) return /\d/.test(question) && /\d/.test(usual.join(" ")) ? usual : undefined;

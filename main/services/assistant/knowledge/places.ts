@@ -1,4 +1,4 @@
-import type { AiAction } from "../../../../shared/contracts";
+import type { AiAction, Invoice } from "../../../../shared/contracts";
 import { isOwnDocument, isRejected } from "../../../../shared/invoices";
 import { recordsById } from "../../../storage/remember";
 import type { AiContext } from "../context";
@@ -88,6 +88,13 @@ export function textOf(
   const instead = otherDoer(section, context) ? section.instead : undefined;
   const other = instead ?? forDocument(section, documents, context);
   return other ? textOf(other, all, context) : section;
+}
+
+/** "Come invio una fattura?" - "e quella di Neri?" The only one of his that wasn't sent, or was refused. */
+export function invoiceToSolve(party: readonly string[] = [], { invoices }: AiContext): string[] | undefined {
+  const isToSolve = (one: Invoice) => isOwnDocument(one) && (isRejected(one) || one.sdiState === "non_inviata");
+  const found = invoices.filter((one) => party.includes(one.customerId) && isToSolve(one));
+  return found.length === 1 ? [found[0]!.id] : undefined;
 }
 
 /** "Ho sbagliato la 17": an invoice that was never sent needs no credit note. */

@@ -18,6 +18,8 @@ export interface Check {
   isOfNumbers?: true;
   /** "Posso fidarmi dei numeri?", "manca qualcosa?" Whoever speaks of data, calculations or the audit gets the report. */
   isOfAll?: true;
+  /** "E cosa devo fare?" */
+  isOfRemedy?: true;
   /** "Ma sei sicuro?" */
   isAgain?: true;
   /** "Ne vedi altre?" The documents that were told. */
@@ -73,6 +75,8 @@ export type Asked =
       spokenOf?: string;
       /** The text was told just before: what is asked now is told alone. */
       isAgain?: boolean;
+      /** "E per Nardi?", "sicuro?" Nothing is asked but what was told. */
+      repeated?: "ofOther" | "doubted";
       doubt?: () => Asked[];
       /** It is only guessed: what lies outside the trade may look like it. */
       isGuess?: boolean;

@@ -39,6 +39,9 @@ export function textBy(
   const ofTaxes = choicesFor(guesses, { label: "taxes/open/-", sureness }, values, sentence, spoken);
   const amounts = amountsIn(sentence);
   const isGoingOn = spoken.query !== undefined || spoken.section !== undefined;
+  // "Grazie." - "entro quando?" Nobody knows what.
+  const isOfLaw = first.label.startsWith("legge");
+  if (!isGoingOn && isOfLaw && sureness < 0.5 && sentence.words.length < 3) return { is: "unsure", words: [] };
   const before = first.label === spoken.section && spoken.asked?.is === "section" ? spoken.asked : undefined;
   // "E se fossero 20 giorni?"
   const plain = before?.late?.daysLate ? sentence.plain.replace(/\bgiorni\b/, "$& di ritardo") : sentence.plain;
@@ -60,7 +63,9 @@ export function textBy(
     amount: amounts.length === 1 ? amounts[0] : undefined,
     isOrder: isOrder(sentence),
     spokenOf: spoken.text || undefined,
-    isAgain: first.isAgain || undefined,
+    // That something isn't in the data is said again, too.
+    isAgain: (first.isAgain && first.label !== notInData) || undefined,
+    repeated: first.repeated,
     ...(sureness < (isGoingOn ? sureGoingOn : sure) && { doubt: () => [{ is: "section", section: second.label }] }),
     ...(sureness < 0.5 && { isGuess: true }),
   };
@@ -92,6 +97,7 @@ function paymentEntered({ plain, parties }: Sentence, first: string, { query, se
 interface TextGuess extends Guess {
   /** It goes on from the text that was told just before: what is asked now is told alone. */
   isAgain: boolean;
+  repeated?: "ofOther";
 }
 
 /** The text that is meant beyond doubt, if there is one. */
@@ -110,16 +116,19 @@ function textMeant(
   const kind = spoken.query?.only?.kind?.join() ?? "";
   const isOfKind = ({ label }: Guess) => texts.get(label)?.outcome && texts.get(label)!.dueDatesOf.includes(kind);
   const before = spoken.section ? told : all.find(isOfKind);
+  // "E se è tardi?" may have a case of its own.
   const isFine = /\b(?:multa|sanzion|risch)/.test(sentence.plain);
-  const isOfFine = before && isFine && !(told && hasCaseOf("multa", contentOf(told)));
+  const isAsked = isFine || /\b(?:tardi\b|ritard)/.test(sentence.plain);
+  const isOfFine = before && isAsked && !(told && hasCaseOf(isFine ? "multa" : sentence.plain, contentOf(told)));
   const entered = paymentEntered(sentence, all[0]!.label, spoken);
   const outcome = isOfBill ? supplierLate : (entered ?? (isOfFine && texts.get(before.label)?.outcome));
   const next = all.find(({ label }) => label === outcome);
   if (next) return next;
   const isUnsure = all[0]!.sureness * rows[0]!.sureness < sureGoingOn;
   // What has a case for it, or is asked of somebody else, is the text that was told just before.
-  if (told && (asksTextAgain(sentence, spoken) || (isUnsure && hasCaseOf(sentence.plain, contentOf(told)))))
-    return { ...told, isAgain: true };
+  const isOfOther = asksTextAgain(sentence, spoken);
+  if (told && (isOfOther || (isUnsure && hasCaseOf(sentence.plain, contentOf(told)))))
+    return { ...told, isAgain: true, ...(isOfOther && { repeated: "ofOther" }) };
   // "Quante piazzole ha affittato?" - "e di tedeschi ne ha avuti tanti?" The data don't tell that, either.
   const isOfNothing = told?.label === notInData && isUnsure && !asksForRule.test(sentence.plain);
   return isOfNothing ? { ...told, isAgain: false } : undefined;

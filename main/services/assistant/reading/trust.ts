@@ -4,7 +4,7 @@ import { strangersIn } from "./accounted";
 import { ownWords } from "./again";
 import type { Asked, AskedQuery, Check } from "./asked";
 import { isMark, isTime } from "./names";
-import { monthsOf } from "./periods";
+import { isYear, monthsOf } from "./periods";
 import { isFirm, type Known, type Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
 import { thingsIn } from "./things";
@@ -25,18 +25,18 @@ const figuresSaid = "(?:dati|numeri|cifre|importi|total[ei]|conti|calcol\\w+|reg
 const rightOrNot =
   "(?:corrett|giust|affidabil|attendibil|sbagliat|esatt|errat|quadra|torna(?:no)?\\b|ver[oiae]\\b)\\w*";
 /** What to do about it, and whether it may be, is told by a text. */
-const ofRemedy =
+const notOfRemedy =
   "(?!.*\\b(?:come|puo|si fa|faccio|succede|grave|levo|(?:poss|problem|tol[gt]|togl|elimin|ritir)\\w+)\\b)";
 const twice = "(?:(?<!\\bin )due volte|duplicat[aeio]|(?:due|fatture) uguali|doppi(?:a|e|one|oni))";
 /** "Spese doppie", "ce ne sono doppie?", but not "camere doppie" */
 const bills =
-  "(?:fattur|bollett|parcell|spes|caric|registr|inser|mess[aeio]\\b|contat|quell|doppion|(?:altre|sono) doppie)";
+  "(?:fattur|bollett|parcell|spes|caric|registr|inser|mess[aeio]\\b|contat|quell|doppion|(?:altre|sono)(?: di)? doppie)";
 /** Neither "ho pagato due volte la bolletta?", "ho mandato due volte la stessa fattura?" nor "quanto devo senza la doppia?" */
 const notReceived = "(?!.*\\b(?:pag|incass|vendut|senza\\b|(?:ho|abbiamo) (?:emess|mandat|inviat|spedit|fatturat)))";
 /** Whoever says so wants the data checked, whatever else may be understood. */
 const toBeChecked = [
   // "L'ho registrata due volte?", "mi sa che è doppia, controlli?", but not "ho una fattura doppia".
-  `^${ofRemedy}${notReceived}(?=.*(?:\\?|\\b(?:controll|verific|guard|ci? (?:e|sono)\\b)))(?=.*\\b${bills}).*\\b${twice}\\b`,
+  `^${notOfRemedy}${notReceived}(?=.*(?:\\?|\\b(?:controll|verific|guard|ci? (?:e|sono)\\b)))(?=.*\\b${bills}).*\\b${twice}\\b`,
   // "I dati di Rossi sono corretti?", "i conti tornano?"
   `^(?:\\w{1,3} (?:su\\w+ )?)?${figuresSaid}\\b(?: \\w+){0,6} ${rightOrNot}(?: o .*)?\\??$`,
   // "Mi posso fidare dei conti?", "non mi tornano i conti", "c'è qualche errore nelle registrazioni?"
@@ -46,7 +46,7 @@ const toBeChecked = [
   // "C'è qualcosa che non va nelle ultime fatture?"
   "^(?=.*\\b(?:fatture|registrazioni|conti|dati)\\b).*\\b(?:qualcosa|altro|niente|nulla) che non va(?:da)?\\b",
   // "Manca qualche numero nelle fatture?", "i numeri delle fatture sono in fila?"
-  `^${ofRemedy}(?=.*\\b(?:buc(?:o|hi)|salt\\w+|manca(?:no)? (?:qualche|un|dei|alcuni)|fila|sequenza)\\b).*\\bnumer(?:[oi]|azione)\\b(?! di (?:tel|cell))`,
+  `^${notOfRemedy}(?=.*\\b(?:buc(?:o|hi)|salt\\w+|manca(?:no)? (?:qualche|un|dei|alcuni)|fila|sequenza)\\b).*\\bnumer(?:[oi]|azione)\\b(?! di (?:tel|cell))`,
 ].map((form) => new RegExp(form));
 const isOfFigures = new RegExp(`\\b${figuresSaid}\\b`);
 const isOfTruth = new RegExp(`\\b(?:${rightOrNot}|error\\w*)\\b`);
@@ -144,13 +144,15 @@ function withheldDoubted(sentence: Sentence, { documentsCalled, hasNothing }: Kn
   return query && { is: "query", query, doubted: [], isRight };
 }
 
-/** "Sei sicuro?" after an answer from the data: the same is told again, with what it rests on. */
+/** "Sei sicuro?" The same is told again, with what it rests on. */
 function doubtIn(question: string, sentence: Sentence, asked: Asked, { asked: told }: Spoken): Asked | undefined {
-  if (told?.is !== "query") return undefined;
+  if (!told || told.is === "unsure" || (told.is === "section" && told.check)) return undefined;
   const doubted = amountsIn(sentence);
-  if (isOfThatFigure.test(normalizeQuestion(question))) return { ...told, doubted, isRight: isRightIn(sentence) };
+  if (told.is === "query" && isOfThatFigure.test(normalizeQuestion(question)))
+    return { ...told, doubted, isRight: isRightIn(sentence) };
   const isOfTrust = asked.is === "section" && (asked.section === ofAnswers || asked.section === ofFigures);
   if (!isOfTrust || asksForCheck(question) || asksWhence(question)) return undefined;
+  if (told.is === "section") return { ...told, repeated: "doubted", isAgain: undefined, doubt: undefined };
   // "Mi sembra il doppio" may be right of bills; of VAT a double takes off.
   const isOfBills = told.query.rows.every((one) => one === "purchases" || one === "payments");
   const isRight = isOfBills && /\bil doppio\b/.test(sentence.plain) ? false : undefined;
@@ -180,8 +182,9 @@ function checkIn(sentence: Sentence, { asked: told, named, listed }: Spoken, isD
     const isOfWhich = /\b(?:qual[ei]?|quant\w+|che importo)\b/.test(plain);
     return { isOfDoubles: true, ...besides, ...(past && { period: past.period }), ...(isOfWhich && { isOfWhich }) };
   }
-  if (ofNumbers.test(plain) || (before?.isOfNumbers && isOfSame)) return { isOfNumbers: true };
   // Numbers are left out between two months as well.
+  if (ofNumbers.test(plain) || (before?.isOfNumbers && isOfSame))
+    return { isOfNumbers: true, ...(past && isYear(past.period) && { period: past.period }) };
   const isShort = past && monthsOf(past.period).length <= 3 && !/\bnumer\w+ (?:\w+ )?fattur/.test(plain);
   if (isShort) return { period: past.period };
   if (/\bcalcol[io]\b|\bdati\b|\baudit\b|\bprima nota\b/.test(plain)) return {};
@@ -216,26 +219,42 @@ function payingAfterCheck({ plain }: Sentence, { asked: told, named }: Spoken, k
   return known.hasNothing?.(query) === false ? { is: "query", query } : undefined;
 }
 
-const ofDouble = "fatture/Fattura ricevuta importata due volte o per errore";
+export const ofDouble = "fatture/Fattura ricevuta importata due volte o per errore";
+export const ofGap = "fatture/Numero mancante tra le fatture emesse";
+/** "E cosa devo fare?", "è grave?", "perché manca?" */
+const ofRemedy =
+  /^(?!.*\b(?:sicur|cominc|iniz|part|iva)\w*).*\b(?:rimedi|corregg|sistem|risolv|grave|problem|perche|(?:cosa|che|come) (?:\w+ )?(?:dev[oe]|dobbiamo|facci|fa(?:re|i)?\b|poss)|chi l[oaie]\b)/;
 
 const ofTooMuch =
   /^(?!.*\b(?:come|quant\w*|qual\w*|chi|cosa)\b).*\b(?:cost[io]|spes[ae]|speso|acquisti)\b.*\b(?:gonfi\w*|sbagliat\w|fals\w*|tropp\w*|piu|meno)\b/;
 
 /** "Ho fatture doppie?" - "come ne tolgo una?", "quanto cambia l'IVA?" */
 function afterDoubles(
-  { plain, past, companies }: Sentence,
+  { plain, words, past, companies }: Sentence,
   asked: Asked,
   { asked: told, section, company }: Spoken,
 ): Asked | undefined {
   const before = told?.is === "section" ? told.check : undefined;
   // Of all that a check finds only a double is taken away.
   const isOfRemedy = /\b(?:tolg|togl|lev[aio]|cambi|divent)/.test(plain);
+  // "Manca qualche numero?" - "e tra quelle dei fornitori?" Only the text knows.
+  const isShort = words.length < 8 && !past && companies.length === 0;
+  const isOfText = before?.isOfNumbers && /\bfornitor/.test(plain);
+  if (before && !isOfRemedy && isShort && (isOfText || ofRemedy.test(plain))) {
+    const text = before.isOfDoubles ? ofDouble : before.isOfNumbers ? ofGap : undefined;
+    return {
+      is: "section",
+      section: text ?? ofFigures,
+      about: { company },
+      ...(!text && { check: { isOfRemedy: true } }),
+    };
+  }
   const isOfThem = section === ofDouble || (isOfRemedy ? before : before?.isOfDoubles);
   const isOfVat = /^(?!.*\bcome\b).*\b(?:iva|liquidazion\w+|f24)\b/.test(plain);
-  const isOfText = isOfVat && asked.is === "section" && [ofDouble, ofFigures].includes(asked.section);
+  const isOfVatText = isOfVat && asked.is === "section" && [ofDouble, ofFigures].includes(asked.section);
   // "Quindi i costi di luglio sono gonfiati?"
   const isOfCosts = ofTooMuch.test(plain);
-  if (!isOfThem || !(isOfText || isOfCosts || isOfRemedy)) return undefined;
+  if (!isOfThem || !(isOfVatText || isOfCosts || isOfRemedy)) return undefined;
   const about = { company: some(companies.map(({ id }) => id)) ?? company };
   if (!isOfVat && !isOfCosts) return { is: "section", section: ofDouble, about };
   const ofWhat: Check = isOfVat ? { isOfVat: true } : { isOfCosts: true };
@@ -259,8 +278,8 @@ export function ofTrust(
   if (again) return again;
   const isOf = (section: string) => asked.is === "section" && asked.section === section;
   // "C'è una fattura doppia?" - "e di Rossi?", "e a maggio?"
-  const isOfDoubles = spoken.asked?.is === "section" && spoken.asked.check?.isOfDoubles;
-  const isNamed = sentence.companies.length > 0 || (isOfDoubles && isOfOther);
+  const { isOfDoubles, isOfNumbers } = (spoken.asked?.is === "section" && spoken.asked.check) || {};
+  const isNamed = sentence.companies.length > 0 || ((isOfDoubles || isOfNumbers) && isOfOther);
   const isDoubted = isOf(ofAnswers) || /\bsicur[oa] che non\b/.test(sentence.plain);
   const isOfSame = isNamed ? ownWords(sentence).length === 0 : isDoubted;
   const isAgain = spoken.section === ofFigures && (isOfSame || ofFirst.test(sentence.plain));

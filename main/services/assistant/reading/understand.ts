@@ -170,7 +170,9 @@ function readWhole(question: string, spoken: Spoken, known: Known, language: Lan
     company?.length === 1 && { query: { ...judged.query, only: { ...judged.query.only, company } } };
   const meant = judged.is === "query" && isAfterCheck ? { ...judged, ...ofIt, isAfterCheck } : judged;
   const isOfData = meant.is === "query" || (meant.is === "section" && meant.check !== undefined);
-  const [client] = isFirm(known) ? sentence.companies : [];
+  // "Ci sono doppioni?" - "di chi?"
+  const whose = meant.is === "section" && /\bchi\b/.test(plain) ? meant.about?.company?.join() : undefined;
+  const [client] = isFirm(known) ? [...sentence.companies, ...known.companies.filter(({ id }) => id === whose)] : [];
   if (!client || !isOfData) return { asked: meant, text };
   const isNamed = sentence.plain.split(" ").some((word) => isNameWord(word, { ...sentence, partiesOf: () => [] }));
   return { asked: isNamed ? meant : { ...meant, of: client.ragioneSociale }, text };

@@ -132,8 +132,9 @@ export const missingNumbers = remembered((context: AiContext): Row[] => {
   return [...groupBy(numbered, ({ series }) => series).values()].flatMap(numberedTogether).flatMap((series) => {
     const missing = missingFrom(series);
     if (!missing) return [];
-    const { id, companyId, year } = series[0]!.invoice;
-    return [workRow({ id: `numbers ${id}`, companyId, title: `Fatture emesse nel ${year}: ${missing}` })];
+    const { id, companyId, year, issueDate } = series[0]!.invoice;
+    const title = `Fatture emesse nel ${year}: ${missing}`;
+    return [{ ...workRow({ id: `numbers ${id}`, companyId, title }), billedOn: issueDate }];
   });
 });
 
@@ -148,7 +149,7 @@ export function isNumberedThroughout(context: AiContext): boolean {
 }
 
 /** Refused, and none was sent in their place. */
-function refusedInvoices(context: AiContext): Row[] {
+export function refusedInvoices(context: AiContext): Row[] {
   return invoiceRows(
     context.invoices.filter((invoice) => isOwnDocument(invoice) && hasOpenRefusal(invoice)),
     context,

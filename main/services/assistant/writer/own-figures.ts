@@ -5,7 +5,7 @@ import type { AiContext } from "../context";
 import type { Likeness } from "../knowledge/cases";
 import type { KnowledgeSection } from "../knowledge/sections";
 import type { Query, QueryFilter } from "../query";
-import type { LatePayment } from "../reading/asked";
+import type { Asked } from "../reading/asked";
 import { doubledBills } from "../rows/flaws";
 import { closablePeriod } from "./closing";
 import { earnedBeforeTaxes, flatRateTaxes, flatRateTaxesOn } from "./flat-rate";
@@ -21,19 +21,7 @@ import type { Told } from "./told";
 // One's own figures beside a text of the law.
 
 /** What is asked of a text. */
-export interface Asking {
-  question: string;
-  /** What it goes on from. */
-  spokenOf?: string;
-  about?: QueryFilter;
-  taxes?: QueryFilter;
-  late?: LatePayment;
-  day?: string;
-  amount?: number;
-  isOrder?: boolean;
-  isAgain?: boolean;
-  isLike?: Likeness;
-}
+export type Asking = Partial<Extract<Asked, { is: "section" }>> & { question: string; isLike?: Likeness };
 
 /** What a figure beside a text is worked out for. */
 type Sum = Pick<Asking, "taxes" | "late" | "day" | "amount">;

@@ -130,6 +130,11 @@ export function reasonsOf(query: Query, rowsOf: RowsOf, context: AiContext): Tol
   if (found.length === 0) found = open.length > 0 ? open : all;
   const told = latestOf(found, ({ row }) => row);
   const lines = told.map(({ row, reasons }) => `Perché ${listed(reasons)}.\n- ${rowLine(row, context)}`);
+  // "Quanto mi deve Rossi?" - "perché così poco?" Nothing was taken off: it is all that he owes.
+  const [first, ...more] = own.filter(({ states }) => states.includes("open"));
+  const isOfOne = first?.rows === "sales" && more.every(({ partyId }) => partyId === first.partyId);
+  if (isOfOne && lines.length + said.length === 0)
+    return { rows: ["sales"], state: "open", ask: "amount", only: { party: [first.partyId!] } };
   const others = latestOf(own, (row) => row);
   const none = [
     own.length > 0 ? "Nessuna differenza: conta l'intero importo." : "Non trovo un documento con questi importi.",

@@ -1,13 +1,14 @@
 import type { AiAction, Counterparty } from "../../../../shared/contracts";
 import { todayUtc } from "../../../../shared/dates";
 import { isPublicBody } from "../../../../shared/invoices";
+import { answerQuery } from "../answering";
 import type { AiContext } from "../context";
 import { everydayAnswer, isIntent, isOpenTo } from "../everyday/answers";
 import { nothingMore, textFor } from "../knowledge/cases";
 import { otherDoer, placeOf, waitsForClient, withOwnNames } from "../knowledge/places";
 import { outdated } from "../knowledge/quotes";
 import type { KnowledgeSection } from "../knowledge/sections";
-import type { QueryFilter } from "../query";
+import { kinds, type QueryFilter } from "../query";
 import { formatIsoDate } from "../text";
 import { type Asking, asksForOwn, firstOf, ofRule, ownFigure } from "./own-figures";
 import type { Told } from "./told";
@@ -18,13 +19,14 @@ export function tellSection(
   asking: Asking,
   context: AiContext,
 ): Told & { isOwn: boolean } {
-  const { about = {}, isOrder, isAgain, isLike, question, spokenOf = "" } = asking;
+  const { about = {}, isOrder, isAgain, isLike, repeated, question, spokenOf = "" } = asking;
   const { accountingRegime, companies, companyCount } = context;
   const [company] = companyCount === 1 ? companies.values() : [];
   const content = textFor(section, {
     question: [question, ...customersNamed(about, section, context)].join(" "),
     spokenOf: [spokenOf, ...(about.kind ?? [])].join(" "),
     again: isAgain ? isLike : undefined,
+    repeated,
     isFlatRate: accountingRegime && accountingRegime === "forfettario",
     isSeparate: company?.inpsManagement === "gestione_separata" || undefined,
     legalForm: company?.legalForm,
@@ -37,19 +39,20 @@ export function tellSection(
   // "Quanto paga di tasse un forfettario?" is asked of others by whoever is none.
   const isOfOthers = accountingRegime !== "forfettario" && /\bforfett/i.test(question);
   const isOwnFirst = !isOfOthers && asksForOwn(asking, section);
-  const rule = isOwnFirst && told.length > 0 ? content.replace(`${nothingMore}\n`, "") : content;
+  const rule = isOwnFirst && told.length > 0 && content === nothingMore ? "" : content;
   const place = placeOf(section);
   const other = otherDoer(section, context);
   const waits = !other && place && waitsForClient(place, context);
   const text = [
     isOrder && !letter?.length && `Non posso farlo io${place ? ": ecco dove lo fai tu" : ""}.`,
+    repeated === "doubted" && "Confermo.",
     ...(isOwnFirst ? told : []),
-    `${section.title}:`,
+    rule && `${section.title}:`,
     validityOf(section),
     other && !isAgain && `- ${other}`,
     other ? rule : withOwnNames(rule, context),
     toAccountant(rule, section, context),
-    waits && "- Scegli prima il cliente nel selettore in alto.",
+    waits && content !== nothingMore && "- Scegli prima il cliente nel selettore in alto.",
     ...(isOwnFirst || isAgain ? [] : told),
     intent && !isAgain && everydayAnswer(intent, context).text,
   ];
@@ -93,16 +96,21 @@ export function tellBriefly(section: KnowledgeSection<string>, question: string,
   return `${section.title}: ${content.split("\n")[0]!.replace(/^- /, "")}`;
 }
 
-/** "Toce con lo storico quanto viene?" Where the text has no answer to what is asked of a client, his figures may have it. */
+/** "Quando si paga l'IVA?" - "e per Nardi?" What a rule comes to for him stands in his figures. */
 export function tellOwnFigures(
   section: KnowledgeSection<string>,
   asking: Asking,
   context: AiContext,
 ): Told | undefined {
-  const { about = {}, question } = asking;
-  const isOfClient = about.company?.length && !ofRule.test(question);
-  if (!isOfClient || !asksForOwn(asking, section)) return undefined;
-  const own = section.beside.flatMap((name) => ownFigure(name, section, asking, context) ?? []);
+  const { about = {}, repeated, question } = asking;
+  const { beside, dueDatesOf } = section;
+  // "Toce con lo storico quanto viene?"
+  const isOfOwn = repeated === "ofOther" || (asksForOwn(asking, section) && !ofRule.test(question));
+  if (!isOfOwn || !about.company?.length) return undefined;
+  const own = beside.flatMap((name) => ownFigure(name, section, asking, context) ?? []);
+  const kind = kinds.filter((one) => dueDatesOf.includes(one));
+  if (own.length === 0 && kind.length > 0)
+    return answerQuery({ rows: ["taxes"], state: "open", ask: "when", only: { ...about, kind } }, context);
   if (own.length === 0) return undefined;
   return { text: own.map(firstOf).join("\n"), named: about, actions: own.flatMap(({ actions }) => actions) };
 }
