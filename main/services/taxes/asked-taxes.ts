@@ -1,3 +1,4 @@
+import { isFlatRate } from "../../../shared/companies";
 import type {
   Company,
   FiscalDeadline,
@@ -78,10 +79,12 @@ function sameTaxes(books: Books, company: Company): SameTaxes {
     taxKey,
   );
   for (const { id, type, title, dueDate, pays, isReminder } of companyCalendar(company)) {
-    // "Acconti e saldi" may be any tax on income: its title says which.
-    const named = taxNamed(title);
+    // "Acconti e saldi" may be any tax on income: its title says which. Under the flat rate there is only one.
+    const named = isFlatRate(company, dueDate) ? "sostitutiva" : taxNamed(title);
     const isOfTax = (one: ManualFiscalDeadline) =>
-      one.type === type || (named && one.type === "acconti_saldi" && taxNamed(one.title) === named);
+      one.type === type ||
+      (type === "acconti_saldi" && (one.type === "ires" || one.type === "irpef")) ||
+      (named && one.type === "acconti_saldi" && taxNamed(one.title) === named);
     const same = known.filter((one) => isOfTax(one) && taxDueDate(one.dueDate) === dueDate);
     if (!pays || isReminder || type === "ritenute" || same.length === 0) continue;
     const paid = payments.get(taxKey(pays));

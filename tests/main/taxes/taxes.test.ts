@@ -216,16 +216,18 @@ test("the amount that the firm enters for a tax of the calendar is asked for onc
   paid.pay(f24Row("inps-05 2026", 1130.34));
   expect(paid.left("inps-05 2026", "fixed 2026-06")).toEqual([0, undefined]);
   // What is entered among "Acconti e saldi" says by its title which tax it is.
-  const june = (...entered: string[]) => {
+  const june = (client: Company, ...entered: string[]) => {
     const manualFiscalDeadlines = entered.map((title, at): ManualFiscalDeadline => {
       return { ...imu, id: `june-${at}`, type: "acconti_saldi", title, dueDate: "2026-06-30", amount: 2640 };
     });
-    const taxes = companyTaxes(books({ companies: [company], manualFiscalDeadlines }), "alfa");
+    const taxes = companyTaxes(books({ companies: [client], manualFiscalDeadlines }), "alfa");
     return taxes.flatMap(({ dueDate, title }) => (dueDate === "2026-06-30" ? title : []));
   };
-  expect(june()).toEqual(["IRES: saldo e primo acconto", "IRAP: saldo e primo acconto"]);
-  expect(june("Saldo IRES 2025").sort()).toEqual(["IRAP: saldo e primo acconto", "Saldo IRES 2025"]);
-  expect(june("Saldo di un socio")).toHaveLength(3);
+  expect(june(company)).toEqual(["IRES: saldo e primo acconto", "IRAP: saldo e primo acconto"]);
+  expect(june(company, "Saldo IRES 2025").sort()).toEqual(["IRAP: saldo e primo acconto", "Saldo IRES 2025"]);
+  expect(june(company, "Saldo di un socio")).toHaveLength(3);
+  const flatRate = { ...craftsman, legalForm: "ditta_individuale", accountingRegime: "forfettario" } as Company;
+  expect(june(flatRate, "Saldo imposta sostitutiva")).toEqual(["Saldo imposta sostitutiva"]);
   // Of another day, or without an amount, it is another one.
   expect(asked({ ...inps, dueDate: "2026-05-29" })).toHaveLength(4);
   expect(asked({ ...inps, amount: undefined })).toHaveLength(4);
