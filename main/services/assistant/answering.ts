@@ -42,7 +42,15 @@ import {
   withheldFromWhom,
   withheldOncePaid,
 } from "./answering/special";
-import { byCompany, ofLastInstalment, ofNextDue, ofPaidPeriods, usually, withoutDebtors } from "./answering/usual";
+import {
+  byCompany,
+  ofInstalmentAsked,
+  ofLastInstalment,
+  ofNextDue,
+  ofPaidPeriods,
+  usually,
+  withoutDebtors,
+} from "./answering/usual";
 import type { AiContext } from "./context";
 import type { RowsOf } from "./executor/found";
 import { run } from "./executor/run";
@@ -158,6 +166,7 @@ const byTheirRows: readonly ((query: Query, rowsOf: RowsOf) => Query)[] = [
   ofNextDue,
   ofPaidPeriods,
   ofLastInstalment,
+  ofInstalmentAsked,
 ];
 
 /** What stands beside an answer, whatever it was asked for. */

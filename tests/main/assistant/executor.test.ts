@@ -1,7 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { run } from "../../../main/services/assistant/executor/run";
 import { sumOf } from "../../../main/services/assistant/executor/worth";
-import { ever, type Period, type Query, type Row, type RowKind } from "../../../main/services/assistant/query";
+import {
+  ever,
+  type Kind,
+  type Period,
+  type Query,
+  type Row,
+  type RowKind,
+} from "../../../main/services/assistant/query";
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-09-04T08:00:00.000Z") }));
 afterEach(() => void vi.useRealTimers());
@@ -32,6 +39,12 @@ const vat = (id: string, taxPeriod: Period, dueDate: string, left: number, more:
   });
 const incomeTax = (id: string, dueDate: string, more: Partial<Row>) =>
   row("taxes", id, { companyId: "epsilon", kind: ["ires", "f24"], date: dueDate, dueDate, ...more });
+
+const ofKappa = (id: string, kinds: string, dueDate: string, paidDate?: string) =>
+  incomeTax(id, dueDate, {
+    ...{ companyId: "kappa", kind: kinds.split(" ") as Row["kind"], paidDate, net: 100 },
+    ...(paidDate ? { states: ["paid"], left: 0, paid: 100 } : { states: ["open", "late"], left: 100 }),
+  });
 
 const archive: Row[] = [
   vat("first", { from: "2026-01-01", to: "2026-03-31" }, "2026-05-18", 0, { companyId: "theta", states: ["paid"] }),
@@ -109,6 +122,11 @@ const archive: Row[] = [
   incomeTax("unknown", "2025-06-30", { states: ["open", "late"] }),
   incomeTax("in-june", "2026-06-30", { states: ["paid"], paidDate: "2026-06-30", left: 0 }),
   incomeTax("in-november", "2026-11-30", { states: ["open"] }),
+  ofKappa("irap-paid", "irap", "2026-06-30", "2026-07-30"),
+  ofKappa("both-paid", "irpef irap", "2025-12-01", "2025-12-01"),
+  ofKappa("irap-before", "irap", "2025-06-30", "2025-06-30"),
+  ofKappa("IRPEF, rata 1 di 2", "irpef", "2026-07-16", "2026-07-20"),
+  ofKappa("IRPEF, rata 2 di 2", "irpef", "2026-08-20"),
   row("parties", "without-pec", { kind: ["customer"], fields: { email: "a@b.it" } }),
   row("parties", "with-pec", { kind: ["customer"], fields: { pec: "a@pec.it" } }),
 ];
@@ -120,6 +138,7 @@ const taxes = { rows: ["taxes"], ask: "amount" } satisfies Query;
 const own = (...periods: Period[]) => ({ periods, by: "own" }) as const;
 const due = (...periods: Period[]) => ({ periods, by: "due" }) as const;
 const rossi = { party: ["rossi"] };
+const ofTax = (...kind: Kind[]) => ({ company: ["kappa"], kind });
 
 /** What is asked, and which rows answer it with what amount. */
 const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
@@ -314,6 +333,27 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     "when the VAT of a month is due is told by who pays by month",
     { ...taxes, ask: "when", only: { kind: ["iva"] }, time: { periods: [month("2026-07", 31)], by: "taxPeriod" } },
     ["july"],
+  ],
+  [
+    "what was paid of a tax in a month goes by the day of payment",
+    { ...taxes, state: "paid", only: ofTax("irap"), time: own(month("2026-07", 31)) },
+    ["irap-paid"],
+  ],
+  ["without a time it is this year's", { ...taxes, state: "paid", only: ofTax("irap") }, ["irap-paid"], 100],
+  [
+    "what was paid for two taxes is none of one alone",
+    { ...taxes, state: "paid", only: ofTax("irap"), time: own(year(2025)) },
+    ["irap-before"],
+  ],
+  [
+    "what was paid late has nothing in it that isn't paid",
+    { ...taxes, state: "delayed", only: ofTax("irpef") },
+    ["IRPEF, rata 1 di 2"],
+  ],
+  [
+    "an instalment that is still to be paid has its number, too",
+    { ...taxes, ask: "whether", state: "paid", only: { ...ofTax("irpef"), instalment: 2 } },
+    ["IRPEF, rata 2 di 2"],
   ],
   ["'when' of what has happened is the last time", { ...sales, ask: "when", only: rossi }, ["august"]],
 ];

@@ -551,7 +551,10 @@ describe("a question by itself", () => {
     ],
     // A tax has a balance, too, and it isn't the bank's.
     ["quando va mandata la lipe?", { rows: ["taxes"], ask: "when", only: { kind: ["lipe"] } }],
-    ["entro quando va pagato il saldo irpef?", { ...vat, state: "open", ask: "when", only: { kind: ["irpef"] } }],
+    [
+      "entro quando va pagato il saldo irpef?",
+      { ...vat, state: "open", ask: "when", only: { kind: ["irpef"], matter: ["saldo"] } },
+    ],
     // Beside the month in which it is paid "of the quarter" only tells how often.
     [
       "quanta iva del trimestre devo versare a dicembre?",

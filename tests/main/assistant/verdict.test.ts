@@ -483,6 +483,10 @@ test.each<[forms: [day: string, description?: string][], query: Partial<Query>, 
     { state: undefined, ask: "amount", time: { by: "taxPeriod", periods: [{ from: "2026-07-01", to: "2026-07-31" }] } },
     /^Tributi, IRES, .*in scadenza luglio 2026: 400,00 € \(1 versamento\)\.\n.* il 16\/07\/2026$/,
   ],
+  [[["2026-07-29"]], {}, /^Sì, ma dopo\. /],
+  [[["2026-07-29"]], { time: { by: "due", periods: [{ from: "2026-07-01", to: "2026-07-31" }] } }, /^Sì\. /],
+  // That of this year is to come.
+  [[["2025-12-01"]], { time: undefined, only: { matter: ["secondo"] } }, /^(?!Sì)/],
   // Who has begun too late pays all of it late.
   [[["2026-08-20"]], {}, /^Pagata, ma in ritardo\. .* 51 giorni dopo la scadenza del 30\/06\/2026/],
   [[["2026-06-30"], ["2026-08-25"]], {}, /^Pagata, ma in ritardo\. .* 5 giorni dopo la scadenza del 20\/08\/2026/],

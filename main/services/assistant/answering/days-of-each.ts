@@ -2,6 +2,7 @@ import { ascending, groupBy } from "../../../../shared/lists";
 import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
 import { run } from "../executor/run";
+import { isLate } from "../executor/worth";
 import type { Query } from "../query";
 import { formatIsoDate } from "../text";
 import { onDay, rowLine } from "../writer/rows";
@@ -13,7 +14,7 @@ export function daysOfEach(query: Query, rowsOf: RowsOf, context: AiContext): To
   const whom = (only?.company ?? [...context.companies.keys()]).filter((id) => !only?.without?.includes(id));
   const isOfSeveral = rows.join() === "taxes" && whom.length > 1;
   if (ask !== "when" || state !== "open" || time || first || !isOfSeveral) return undefined;
-  const late = run({ rows, state: "late", only, ask: "amount" }, rowsOf).rows;
+  const late = run({ rows, state: "late", only, ask: "amount" }, rowsOf).rows.filter(isLate);
   const nextOf = (id: string) =>
     run({ rows, state, only: { ...only, company: [id] }, ask, first: { which: "next", of: "date" } }, rowsOf).rows;
   const next = whom.flatMap(nextOf).filter((row) => !late.includes(row));

@@ -180,13 +180,20 @@ function papersOf({ rows, state, ask, only, time }: Query, _: RowsOf, { firmClie
   return { rows: ["requests"], state: "done", ask, only: papers, ...(time && { time: { ...time, by: "taxPeriod" } }) };
 }
 
-/** "La rata INPS di agosto l'abbiamo pagata?" What is no tax of the calendar any more is told by its form. */
-function paidByForms(query: Query, rowsOf: RowsOf): Query | undefined {
+/**
+ * "Ho pagato l'IRAP a luglio?" It may have been due in June. "La rata INPS di agosto l'abbiamo pagata?" What is no tax of the
+ * calendar any more is told by its form.
+ */
+function paidByForms(query: Query, rowsOf: RowsOf): Query[] {
   const { rows, state, ask, only, time } = query;
   const isOfForms = only?.kind?.every((kind) => paidByForm.has(kind)) && !only.matter;
   const isAsked = rows.join() === "taxes" && state === "paid" && (ask === "whether" || ask === "when");
-  if (!isAsked || !isOfForms || run(query, rowsOf).rows.length > 0) return undefined;
-  return { ...query, rows: ["payments"], ...(time && { time: { ...time, by: "own" } }) };
+  if (!isAsked || run(query, rowsOf).rows.length > 0) return [];
+  const paidThen: Query = { ...query, ...(time && { time: { ...time, by: "own" } }) };
+  return [
+    ...(time?.by === "due" ? [paidThen] : []),
+    ...(isOfForms ? [{ ...paidThen, rows: ["payments" as const] }] : []),
+  ];
 }
 
 /**
@@ -222,13 +229,15 @@ function withheldThen(query: Query, rowsOf: RowsOf): Query[] {
 }
 
 /** "Quando si pagano le tasse del 2025?", "quando scade il saldo IRES?" Those on the income of a year fall due in the next one. */
-export function onIncomeOf({ rows, ask, only, time }: Query): Query | undefined {
+export function onIncomeOf({ rows, state, ask, only, time }: Query, rowsOf: RowsOf): Query | undefined {
   const [{ from, to } = { from: "", to: "" }] = time?.periods ?? [];
   const isOfYear = time?.by === "taxPeriod" && isWholeYear({ from, to });
-  const isOfBalance = only?.matter?.join() === "saldo" && !time;
+  const isOfBalance = only?.matter?.join() === "saldo" && !time && state !== "paid";
   const isOfIncome = only?.kind?.every((one) => ofIncome.has(one)) ?? true;
   if (rows.join() !== "taxes" || ask !== "when" || !(isOfBalance || (isOfYear && isOfIncome && !only?.matter)))
     return undefined;
+  // What is still to be paid of the last one has its own day.
+  if (isOfBalance && run({ rows, state: "open", ask: "amount", only }, rowsOf).rows.length > 0) return undefined;
   const last = isOfBalance ? Number(monthsAfter(todayUtc(), -6).slice(0, 4)) : Number(from.slice(0, 4));
   const due: Query["time"] = { periods: [yearOf(last + 1)], by: "due" };
   return { rows, ask, only: { ...only, kind: incomeTaxes }, time: due };
@@ -251,7 +260,8 @@ function onInvoices({ rows, only = {}, state, ask, time, value, first }: Query, 
   if (ask === "amount" && !state && time?.by === "own" && time.periods.every(isWholeYear))
     return [{ ...withheld, time }];
   // Once he is paid, what was withheld from him is owed.
-  if (run({ rows, only, state: "open", ask: "amount" }, rowsOf).rows.length > 0) return [];
+  const owed = [{ state: "open" as const }, { ...(state && { state }), ...(time && { time }) }];
+  if (owed.some((one) => run({ rows, only, ...one, ask: "amount" }, rowsOf).rows.length > 0)) return [];
   const last: Query = {
     ...withheld,
     ...(time ? { time: { ...time, by: "own" } } : { first: { which: "last", of: "date" } }),

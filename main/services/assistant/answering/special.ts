@@ -23,8 +23,8 @@ import { standingUnknown } from "./since";
 // Questions that have an answer of their own.
 
 /** Of this year's income nobody knows yet what is owed, but when. */
-export function balanceDay(query: Query): Told | undefined {
-  const [due] = onIncomeOf(query)?.time?.periods ?? [];
+export function balanceDay(query: Query, rowsOf: RowsOf): Told | undefined {
+  const [due] = onIncomeOf(query, rowsOf)?.time?.periods ?? [];
   if (!due) return undefined;
   const year = Number(due.to.slice(0, 4));
   const day = formatIsoDate(taxDueDate(`${year}-06-30`));
@@ -57,7 +57,8 @@ export function otherVatDay(query: Query, rowsOf: RowsOf, context: AiContext): T
  */
 export function withheldOncePaid(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
   const { rows, ask, only, time, state, first } = query;
-  const isOfAll = ask === "when" || (ask === "amount" && state === "open" && first?.which !== "last");
+  const isOfAll =
+    (ask === "when" && state !== "paid") || (ask === "amount" && state === "open" && first?.which !== "last");
   const isAsked = rows.join() === "taxes" && only?.kind?.join() === "ritenute" && isOfAll && !time;
   if (!isAsked || !only?.party) return undefined;
   const bills: Query = {

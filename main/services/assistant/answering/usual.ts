@@ -101,6 +101,14 @@ function withUsualState({ time: said, ...query }: Query): Query {
   };
 }
 
+/** "Quanto ho trattenuto a Rossi?" What is paid of it counts, too. */
+function ofWithheld(query: Query): Query {
+  const { rows, state, ask, only, time, value, first } = query;
+  const isOfOne = rows.join() === "taxes" && only?.kind?.join() === "ritenute" && only.party && !only.document;
+  if (!isOfOne || state || time || value || first || ask !== "amount") return query;
+  return { ...query, time: { periods: recentYears(), by: "taxPeriod" } };
+}
+
 /**
  * "A settembre cosa c'era da mandare?" Of a time that is over that is what nobody has marked as done. "Quando è partita la
  * LIPE?" Only whether it was is known.
@@ -112,13 +120,15 @@ function ofDuties(query: Query): Query {
   return state === "paid" && ask === "when" ? { ...query, ask: "whether" } : query;
 }
 
-/** "Abbiamo la ricevuta dell'F24 di agosto?" A form is called by the month in which it is paid, whatever it is for. */
+/** "L'F24 di agosto", "il saldo di giugno": these are called by the month in which they are paid, whatever they are for. */
 function ofPaidForm(query: Query): Query {
   const { rows, state, only, time } = query;
   const isOfMonth =
     time?.by === "taxPeriod" && time.periods.every(({ from, to }) => from.slice(0, 7) === to.slice(0, 7));
-  const isOfForm = rows.join() === "taxes" && state === "paid" && only?.kind?.join() === "f24";
-  return isOfMonth && isOfForm ? { ...query, time: { ...time, by: "due" } } : query;
+  const isOfForm = state === "paid" && only?.kind?.join() === "f24";
+  return isOfMonth && rows.join() === "taxes" && (isOfForm || only?.matter?.[0] === "saldo")
+    ? { ...query, time: { ...time, by: "due" } }
+    : query;
 }
 
 /** "Ha pagato le tasse del 2025?" December's VAT is one of them, though it falls due in the next year. */
@@ -182,7 +192,8 @@ function asPayments({ time, ...query }: Query): Query {
   if (first?.which === "last" && time?.by === "due" && !only?.kind) return { ...query, time };
   const isOfForms = !only?.instalment && (only?.kind?.every((kind) => paidByForm.has(kind)) ?? true);
   const isOfTaxes = rows.every((one) => one === "taxes") && state === "paid";
-  if (!isSum || !isOfForms || !isOfTaxes || time?.by === "taxPeriod") return { ...query, ...(time && { time }) };
+  if (!isSum || !isOfTaxes || time?.by === "taxPeriod") return { ...query, ...(time && { time }) };
+  if (!isOfForms) return { ...query, ...(time && { time: { ...time, by: "own" } }) };
   return {
     ...query,
     ...{ rows: ["payments"], state: undefined, only: { kind: ["f24"], ...only } },
@@ -206,6 +217,15 @@ export function ofPaidPeriods(query: Query, rowsOf: RowsOf): Query {
   const found = isOfDay ? run(query, rowsOf).rows : [];
   const arePaid = found.length > 1 && found.every(({ states }) => states.includes("paid"));
   return arePaid ? { ...query, state: "paid", ask: "amount" } : query;
+}
+
+/** "Quant'è la quinta rata?", "quando scadeva la terza?" What is paid of them and what isn't is told by the instalment itself. */
+export function ofInstalmentAsked(query: Query, rowsOf: RowsOf): Query {
+  const { rows, only, ask } = query;
+  if (rows.join() !== "taxes" || !only?.instalment || ask === "whether") return query;
+  const { first: _, ...all } = query;
+  const found = run({ ...all, state: undefined, ask: "number" }, rowsOf).rows;
+  return { ...all, state: found.some(({ states }) => states.includes("open")) ? "open" : "paid" };
 }
 
 /** "L'ultima rata di quanto era?" Of a tax that was paid in parts it is the last one, and not all that was paid. */
@@ -269,6 +289,7 @@ export const usually: readonly Usual[] = [
   ofDecember,
   ofIncomeTax,
   ofEarnings,
+  ofWithheld,
   withUsualState,
   ofDuties,
   ofNotice,

@@ -67,8 +67,8 @@ export function isAskedApart({ rows, states, isApart, dueDate = "" }: Row, query
   // What is late of an advance is a part of its VAT.
   if (!isApart || !states.includes("open") || states.includes("late") || isNotYetDue(query)) return false;
   if (rows === "work") return only?.kind?.includes("closure") === true;
-  // Until the VAT of last December is paid, nobody means the advance of the next one.
-  const isNear = dueDate.slice(0, 7) < monthsAfter(todayUtc(), 10);
+  // Until the VAT of last December is paid, nobody means the advance of the next one, nor in autumn the next June's balance.
+  const isNear = dueDate.slice(0, 7) < monthsAfter(todayUtc(), only?.matter?.[0] === "saldo" ? 7 : 10);
   return rows === "taxes" && state === "open" && (time !== undefined || (only?.matter !== undefined && isNear));
 }
 
@@ -114,6 +114,16 @@ export function ofAdvance(rows: Row[], { only, time }: Query): Row[] {
 /** "Quanto ho versato per dicembre?" What its VAT comes to has the advance. */
 export function withoutParts(rows: Row[], { state }: Query): Row[] {
   return state === "paid" ? rows.filter((row) => !rows.some((other) => isAdvanceOf(row, other))) : rows;
+}
+
+/** The second advance may be for IRAP, too: what it comes to is none of that alone. */
+export function isOnBoth({ kind, paid = 0, left = 0 }: Row, { only }: Query): boolean {
+  return (
+    only?.kind?.join() === "irap" &&
+    kind.includes("irap") &&
+    kind.some((one) => /^ir(?:es|pef)$/.test(one)) &&
+    paid + left > 0
+  );
 }
 
 /** What was paid of a tax counts before all of it is. */

@@ -1,7 +1,8 @@
-import { addDaysIso, monthLabel, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, latest, monthLabel, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { sumMoney } from "../../../../shared/money";
 import { remembered } from "../../../../shared/remember";
+import { instalmentIn } from "../../taxes/instalments";
 import type { Period, Query, QueryFilter, Row, RowPart } from "../query";
 import { sources } from "../rows/rows";
 import { normalizeQuestion } from "../text";
@@ -256,7 +257,7 @@ export function inOne(periods: readonly Period[]): Period[] {
 }
 
 export function inTime(rows: readonly Row[], query: Query): Row[] {
-  const { time, ask, only } = query;
+  const { time, ask, only, state } = query;
   if (!time) return [...rows];
   const dated = rows.filter((row) => !timeless.has(row.rows));
   const periods = time.by === "taxPeriod" ? inOne(time.periods) : time.periods;
@@ -264,16 +265,22 @@ export function inTime(rows: readonly Row[], query: Query): Row[] {
     // "Ever" is no period of a tax.
     time.by === "taxPeriod" && period.to
       ? ofTaxPeriod(dated, period)
-      : dated.filter((row) => daysIn(row, time.by).some((day) => isWithin(period, day))),
+      : dated.filter((row) => daysIn(row, time.by, state).some((day) => isWithin(period, day))),
   );
+  // What was paid of a tax in a time is told by the days of its payments.
+  const isOfPayments = time.by === "own" && state === "paid";
   const isThen = (day: string | undefined) => periods.some((period) => isWithin(period, day));
   const inParts = dated.filter(({ payments = [] }) => payments.length > 1);
   // "Quanto ho pagato di IRES a giugno?" is asked of June's part alone.
-  const isDueInPart = ({ left, payments = [] }: Row) =>
-    left === 0 && payments.some(({ dueDate }) => isThen(dueDate)) && !payments.every(({ dueDate }) => isThen(dueDate));
+  const isInPart = ({ left, payments = [] }: Row) => {
+    const those = payments.filter(({ date, dueDate }) => isThen(isOfPayments ? date : dueDate));
+    return (isOfPayments || left === 0) && those.length > 0 && those.length < payments.length;
+  };
   // "La rata di luglio dell'IRES" is a part of June's.
   const apart = inParts.filter((row) =>
-    found.includes(row) ? ask === "amount" && !only?.instalment && isDueInPart(row) : time.by !== "taxPeriod",
+    found.includes(row)
+      ? (isOfPayments || ask === "amount") && !only?.instalment && isInPart(row)
+      : time.by !== "taxPeriod",
   );
   const parts = apart.flatMap(({ payments }) => payments!).filter(({ date }) => isThen(date));
   const whole = [...new Set(found)].filter((row) => !apart.includes(row));
@@ -281,7 +288,7 @@ export function inTime(rows: readonly Row[], query: Query): Row[] {
   return time.by === "taxPeriod" ? withWaited(timely, query) : timely;
 }
 
-/** "La seconda rata IRES" is that of the last year in which any was paid. */
+/** "La seconda rata IRES" is that of the last year in which any was paid, or one that is still to be paid. */
 export function ofInstalment(rows: Row[], { only }: Query): Row[] {
   if (!only?.instalment) return rows;
   const isLast = ({ title, companyId, dueDate = "" }: Row) =>
@@ -289,11 +296,16 @@ export function ofInstalment(rows: Row[], { only }: Query): Row[] {
       (one) => one.payments && one.title === title && one.companyId === companyId && (one.dueDate ?? "") > dueDate,
     );
   const parts = rows.filter(isLast).flatMap((row) => row.payments ?? [row]);
-  return parts.filter(({ instalment }) => instalment === only.instalment);
+  const such = parts.filter(({ title, instalment = instalmentIn(title)?.number }) => instalment === only.instalment);
+  const asked = such.some(({ isApart }) => !isApart) ? such.filter(({ isApart }) => !isApart) : such;
+  const year = latest(asked.map(({ dueDate = "" }) => dueDate))?.slice(0, 4);
+  return asked.filter(({ dueDate = "" }) => dueDate.slice(0, 4) === year);
 }
 
 /** What is left of June's taxes is still one of them, though it is paid in parts. */
-function daysIn(row: Row, by: NonNullable<Query["time"]>["by"]): (string | undefined)[] {
+function daysIn(row: Row, by: NonNullable<Query["time"]>["by"], state?: Query["state"]): (string | undefined)[] {
+  if (by === "own" && state === "paid" && row.rows === "taxes")
+    return row.payments?.map(({ date }) => date) ?? [row.paidDate ?? row.partPaidOn ?? row.date ?? row.dueDate];
   if (by !== "due") return [row.date];
   // Work without a day is wanted now.
   return row.rows === "taxes"

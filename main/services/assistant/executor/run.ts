@@ -7,6 +7,7 @@ import {
   dueDay,
   isAskedApart,
   isAskedDuty,
+  isOnBoth,
   isPaidInPart,
   isPastAdvance,
   isToCome,
@@ -217,7 +218,11 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const paid = isOfPeriod && query.state === "paid" ? withoutParts(owed, query).filter(isAllPaid) : [];
   const timely = paid.length > 0 ? paid : owed;
   const { kind: ofKinds, matter } = query.only ?? {};
-  const isOfTax = ofKinds?.some((kind) => kind !== "f24" && kind !== "duty") || matter?.[0] === "secondo";
+  const isOfTax =
+    ofKinds?.some((kind) => kind !== "f24" && kind !== "duty") ||
+    /^(?:secondo|saldo)$/.test(matter?.[0] ?? "") ||
+    // "Chi non ha pagato le imposte di giugno?"
+    (query.per === "company" && query.time?.by === "due" && query.state !== "paid");
   // "Chi non ha pagato l'INPS?", "quando l'ho pagata?" is asked of those, too, whose amount nobody knows.
   const isOfState = query.ask === "whether" && query.state !== "open";
   const isOfPayment = asksForPayment(query) && !timely.some(({ paidDate }) => paidDate);
@@ -233,8 +238,11 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
       !wasPaidSince(row) &&
       (isOfThem || isOfRest(row) || timely.every((one) => one.isApart || isForgotten(one))));
   const longer = new Set(ofLongerPeriods(timely, query));
+  const areOnBoth = timely.every((row) => row.isApart || isOnBoth(row, query));
   const counts = (row: Row) =>
-    !longer.has(row) && ((!row.isApart && isOpen(row)) || countedIfAsked.some((rule) => rule(row, query)));
+    !longer.has(row) &&
+    (areOnBoth || !isOnBoth(row, query)) &&
+    ((!row.isApart && isOpen(row)) || countedIfAsked.some((rule) => rule(row, query)));
   const counted = withoutParts(timely.filter(counts), query);
   // "Quante fatture ho fatto ieri?" - two, of which none was sent yet.
   const isOfUnsent = query.ask === "number" && !query.state && !query.rows.includes("reminders");
@@ -282,7 +290,8 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
     matching.filter((row) => !told.has(row)),
     query,
   );
-  const isUnpaidTax = (row: Row) => query.state === "paid" && row.rows === "taxes" && row.states.includes("open");
+  const isOfPaid = query.state === "paid" || query.state === "delayed";
+  const isUnpaidTax = (row: Row) => isOfPaid && row.rows === "taxes" && row.states.includes("open");
   // "Cosa c'è da fare oggi?" What is due next week is told as such.
   const isOfToday =
     query.rows.join() === "work" && query.time?.by === "due" && query.time.periods[0]?.to === todayUtc();

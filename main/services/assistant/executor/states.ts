@@ -1,5 +1,6 @@
 import { addDaysIso, latest, todayUtc } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
+import { instalmentIn } from "../../taxes/instalments";
 import type { Query, Row, RowState } from "../query";
 import { isPaidInPart } from "./counting";
 import { keyOf } from "./groups";
@@ -132,7 +133,9 @@ const whether: Judge = (candidates, query) => {
   const isAllPaid =
     !time && only?.kind?.join() !== "ritenute" && !candidates.some(({ states }) => states.includes("late"));
   const soon = addDaysIso(todayUtc(), isAllPaid ? -1 : 20);
-  const isFar = (row: Row) => row.rows === "taxes" && !row.states.includes("paid") && (row.dueDate ?? "") > soon;
+  // Of a tax that is paid in parts all that is left isn't paid.
+  const isFar = ({ rows, states, dueDate = "", title }: Row) =>
+    rows === "taxes" && !states.includes("paid") && dueDate > soon && !instalmentIn(title)?.count;
   const due = state === "paid" ? candidates.filter((row) => !isFar(row)) : candidates;
   const found = judged(due.length > 0 ? due : candidates, state === "late" ? asLate(candidates, query) : state);
   // "L'IRAP l'ha data?" isn't asked of those of years ago.
@@ -152,9 +155,12 @@ const thoseThatAre: Judge = (candidates, query) => {
   // What all of it comes to has the credit notes in it, a single invoice hasn't.
   const isOfSum = state === "late" && !only?.document && (!first || (per && first.of === "amount"));
   const setOff = new Set(isOfSum ? lateAmong(candidates) : []);
-  const found = candidates.filter(
+  const such = candidates.filter(
     (row) => (isInState(row, state) || isPaidInPart(row, query) || setOff.has(row)) && !wasLate.has(keyOf(row, query)),
   );
+  // "Che tasse ho pagato in ritardo?" Where there are any, what isn't paid is none of them.
+  const paid = state === "delayed" ? such.filter((row) => row.rows === "taxes" && !isOpen(row)) : [];
+  const found = paid.length > 0 ? paid : such;
   return found.length > 0 || !isNarrow(query) || candidates.length === 0 ? { decisive: found } : undefined;
 };
 

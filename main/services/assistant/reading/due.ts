@@ -24,6 +24,17 @@ export function stillOwed(query: Query, { plain }: Sentence): Query {
   return isOfSum && !first && !against && isMoving.test(plain) ? { ...query, state: "open" } : query;
 }
 
+const hasPaid = /\b(?:ho|ha|abbiamo|avete|hanno) (?:gia |mai )?(?:pagat|versat)[oaie]\b/;
+const isOpenStill = /\b(?:non|ancora|manc\w+|rest\w+|d[eo][vb]\w+|quando)\b/;
+
+/** "Quante tasse hanno pagato i clienti?", "chi ha versato le ritenute in ritardo?" Nothing that is open is asked. */
+export function alreadyPaid(query: Query, { plain }: Sentence): Query {
+  const { rows, state } = query;
+  const isPaid = rows.join() === "taxes" && hasPaid.test(plain) && !isOpenStill.test(plain);
+  if (!isPaid || !/^(?:open|late|paid)$/.test(state ?? "")) return query;
+  return { ...query, state: /\b(?:ritardo|tardi|dopo la scadenza)\b/.test(plain) ? "delayed" : "paid" };
+}
+
 /** "Quanto incasso a marzo?", "mi tocca l'IVA a marzo?" in February: that is what falls due then, and no March that is over. */
 export function toCome(query: Query, { past, due, plain }: Sentence): Query {
   const { rows, state = "open", value, time, only } = query;
@@ -252,6 +263,7 @@ export function owedToAll(query: Query, { plain }: Pick<Sentence, "plain">): Que
 
 /** What a query means by the time it is of, each after the one before. */
 export const byItsTime = [
+  alreadyPaid,
   toCome,
   stillOwed,
   ofBilledFee,

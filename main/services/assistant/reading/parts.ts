@@ -65,6 +65,17 @@ function payersOf({ plain }: Sentence, { label }: Guess, kind?: Guess): Guess[] 
   return rhythm && isOfVat ? [{ label: `iva+${rhythm}e`, sureness: 1 }] : undefined;
 }
 
+const tax = "(iva|ires|irap|irpef|inps|ritenut[ae])";
+const severalTaxes = new RegExp(`\\b${tax} (?:e|ed|piu) (?:\\w{1,5} )?${tax}\\b`);
+
+/** "Quanto ho pagato tra IRES e IRAP?", "la rata dell'IRES" Each tax that is named is meant, and no other. */
+function taxesNamed({ plain }: Sentence, { label }: Guess, kind?: Guess): Guess[] | undefined {
+  const said = [...new Set(plain.match(new RegExp(`\\b${tax}\\b`, "g")))].map((one) => one.replace(/a$/, "e"));
+  const isOther = said.length === 1 && /^(?:ires|irap|irpef|inps)$/.test(kind?.label ?? "") && kind?.label !== said[0];
+  const areMeant = label.startsWith("taxes/") && (isOther || severalTaxes.test(plain));
+  return areMeant ? [{ label: said.join("+"), sureness: 1 }] : undefined;
+}
+
 const timesRanked: Record<string, string> = { trimestre: "quarter", mese: "month", anno: "year" };
 
 /** "In che trimestre ha lavorato di più?" Which times are ranked is said by the words. */
@@ -110,7 +121,8 @@ export function choicesFor(
   // "Ha pagato l'acconto IVA?" Whoever says which part of a tax doesn't ask for all of it.
   const [kind] = guesses.of("kind", what.label);
   const isOfTax = what.label.startsWith("taxes/") && kind?.label !== "ritenute";
-  const isOfPart = isOfTax && values.matter.part;
+  // "Il saldo IVA" has no part of its own.
+  const isOfPart = isOfTax && values.matter.part && !(kind?.label === "iva" && values.matter.part[0] === "saldo");
   const time = among("time", sentence.past ? { ...values.time, ...notSaid } : values.time);
   const others = othersOf(sentence, values.time[time[0]!.label as keyof typeof values.time], spoken);
   const isOfOtherWay = (label: string) => ways.some(([said, not]) => not.test(label) && said.test(sentence.plain));
@@ -132,6 +144,7 @@ export function choicesFor(
     first: isHeld ? [{ label: "-", sureness: 1 }] : among("first").filter(({ label }) => !isOfOtherWay(label)),
     kind:
       payersOf(sentence, what, kind) ??
+      taxesNamed(sentence, what, kind) ??
       soldBy(sentence, what) ??
       among("kind").filter(({ label }) => label !== "invoice" || !isOfAllBills),
     party: named("party"),
@@ -203,7 +216,7 @@ export function queryOf(
     matter: chosen(values.matter, "matter"),
     things: areSeveral ? [...said] : undefined,
     kind,
-    instalment: rows === "taxes" && state !== "open" ? instalmentAsked(sentence, spoken, kind) : undefined,
+    instalment: rows === "taxes" ? instalmentAsked(sentence, spoken, kind) : undefined,
   };
   const isOfDay = choices.ask[0]!.label === "when";
   const query: Query = {
@@ -321,12 +334,13 @@ function amongThings(query: Query, { plain, words, parties }: Sentence, asked: r
   };
 }
 
-/** "La seconda rata IRES", and then "la terza quanto era?" That of an advance is a tax of its own, INPS has others. */
+/** "La seconda rata IRES", and then "la terza quanto era?" That of an advance is a tax of its own. */
 function instalmentAsked({ plain }: Sentence, { query }: Spoken, kinds = query?.only?.kind ?? []): number | undefined {
   const isAgain = query?.rows.join() === "taxes" && query.state === "paid";
   const said = isAgain ? plain.replace(/\bla \w+a\b(?! rata)/, "$& rata") : plain;
-  const isOfIncome = kinds.every((kind) => incomeTaxes.includes(kind)) && !/\baccont/.test(plain);
-  return isOfIncome ? instalmentIn(said)?.number : undefined;
+  const isInParts =
+    kinds.every((kind) => kind === "inps" || incomeTaxes.includes(kind)) && !/\b(?:accont|che non\b)/.test(plain);
+  return isInParts ? instalmentIn(said)?.number : undefined;
 }
 
 /** "Gli ultimi incassi" are these. */

@@ -240,10 +240,13 @@ function comingVatRows(company: Company): Row[] {
   });
 }
 
-function kindOf({ tax, taxType, deadlineType }: TaxAccount, company: Company): Kind[] {
+/** What the firm has entered as "acconti e saldi" is called by its title: "IRAP: saldo e primo acconto". */
+function kindOf({ tax, taxType, deadlineType, title }: TaxAccount, company: Company): Kind[] {
   if (taxType === "altro") return [deadlineType === "inail" ? "inail" : "tributi_locali"];
-  if (taxType !== "imposte_dirette") return [taxType as Kind];
   const own: Kind = paysCorporateTax(company) ? "ires" : "irpef";
+  const isNamed = deadlineType === "acconti_saldi" && /\birap\b/i.test(title);
+  if (isNamed) return /\b(?:ires|irpef)\b/i.test(title) ? [own, "irap"] : ["irap"];
+  if (taxType !== "imposte_dirette") return [taxType as Kind];
   return tax === "secondo-acconto" && company.irapSubject !== false ? [own, "irap"] : [own];
 }
 
@@ -358,7 +361,7 @@ function withRestApart(row: Row, { deadlineType, dueDate, firstDueDate = dueDate
   });
   return [
     { ...row, dueDate: firstDueDate, paidDate: paidOn, left: 0, states: ["paid"] },
-    { ...rest, title: `${row.title}, rate successive` },
+    { ...rest, title: `${row.title}, rate successive`, ...(number > 0 && { instalment: number + 1 }) },
     ...later,
   ];
 }

@@ -23,8 +23,15 @@ export function beginningOf(text: string): string {
   return first!.endsWith(":") ? `${first} ${second.replace(/^- /, "")}` : first!;
 }
 
-/** What is likeliest, and below it the beginning of what else may be meant: nobody has to ask again. */
+const leadingFigure = (text: string) => /\d[\d.]*,\d\d(?=\s€)/.exec(text)?.[0];
+
+/**
+ * What is likeliest, and below it the beginning of what else may be meant: nobody has to ask again. What comes to the same
+ * figure is no other answer.
+ */
 export function tellDoubtful(first: string, others: readonly string[]): string {
-  const distinct = others.filter((one) => one !== beginningOf(first));
+  const [told, figure] = [beginningOf(first), leadingFigure(beginningOf(first))];
+  const distinct = others.filter((one) => one !== told && (!figure || leadingFigure(one) !== figure));
+  if (others.length > 0 && distinct.length === 0) return first;
   return ["Se ho capito bene:", first, ...distinct.map((one) => `Se invece chiedi altro: ${one}`)].join("\n");
 }

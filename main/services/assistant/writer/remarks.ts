@@ -2,10 +2,10 @@ import { formatEuro } from "../../../../shared/format";
 import { descending, groupBy } from "../../../../shared/lists";
 import { agree, exceeds, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
-import { unmarkedIn } from "../executor/counting";
+import { isOnBoth, unmarkedIn } from "../executor/counting";
 import { type Found, isForgotten } from "../executor/found";
 import { groupsOf, isOfThoseAway, longAway } from "../executor/groups";
-import { sumOf } from "../executor/worth";
+import { isLate, sumOf } from "../executor/worth";
 import { yearResult } from "../figures";
 import type { Row } from "../query";
 import { hasModule } from "../roles";
@@ -110,10 +110,18 @@ const stillToPay: Remark = ({ query: { state, only, ask, time, per }, rows, apar
     states.includes("open") &&
     !restDue &&
     (only?.matter?.[0] === "saldo" ? duesPaid && !states.includes("late") : isOfTime && left);
-  const still = state === "paid" ? apart.filter(isLeft) : [];
+  // "Che tasse ho pagato in ritardo?"
+  const still = state === "paid" ? apart.filter(isLeft) : state === "delayed" ? apart.filter(isLate) : [];
   const lines = still.map((row) => rowLine(row, context)).join("; ");
   const sum = isOfTime ? `; in tutto ${formatEuro(sumMoney([...rows, ...still], ({ total }) => total))}` : "";
   return still.length > 0 && `${still.length > 1 ? "Mancano" : "Manca"} ancora: ${lines}${sum}.`;
+};
+
+/** "Quanto ho pagato di IRAP l'anno scorso?" */
+const withOtherTax: Remark = ({ query, apart }, context) => {
+  const isOfSum = query.state === "paid" && query.ask !== "whether";
+  const lines = apart.filter((row) => isOfSum && isOnBoth(row, query)).map((row) => rowLine(row, context));
+  return lines.length > 0 && `A parte, per IRAP e altre imposte insieme: ${lines.join("; ")}.`;
 };
 
 /** "Cosa resta da mandare?" */
@@ -176,6 +184,7 @@ const allRemarks: readonly Remark[] = [
   lateContributions,
   withoutAmount,
   stillToPay,
+  withOtherTax,
   unmarked,
   unissued,
   closedToRole,

@@ -1,11 +1,11 @@
-import { addDaysIso, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, latest, todayUtc } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { unmarkedIn } from "../executor/counting";
 import { type Found, isForgotten, isNothing, isUnmarked } from "../executor/found";
 import { asksForPayment, daysOf, sumOf } from "../executor/worth";
-import type { Query, Row, RowKind, RowState } from "../query";
+import { incomeTaxes, type Query, type Row, type RowKind, type RowState } from "../query";
 import { formatIsoDate } from "../text";
 import { figureText, isOfMoney, isOfRunningTime } from "./figures";
 import { whatWasRead } from "./labels";
@@ -64,7 +64,7 @@ const ofDelay: Opening = (found) => {
   // What isn't due yet wasn't paid in time either.
   if (isOfTime && !rows.every(isOpen)) return "Sì. ";
   const known = apart.some(isForgotten) ? " tra i versamenti di importo noto" : "";
-  return notRecorded(apart) ?? `Nessun ritardo${known}. `;
+  return notRecorded(found) ?? `Nessun ritardo${known}. `;
 };
 
 /** "È pagata?", "è da pagare?", "è in pari?" Yes and no would each be wrong for one of them. */
@@ -89,6 +89,10 @@ const ofPaidTaxes: Opening = (found) => {
   const { rows, query, coming } = found;
   if (!asksForPayment(query) || rows.length === 0) return undefined;
   if (!rows.every((row) => row.rows === "taxes")) return undefined;
+  // "Ho pagato il secondo acconto?" That of last year was, and this one's is to come.
+  const until = latest(rows.map(({ dueDate = "" }) => dueDate))!.slice(0, 4);
+  if (rows.every(isOnIncome) && !query.time && coming && (coming.dueDate ?? "").slice(0, 4) > until)
+    return "Quest'anno non ancora. ";
   // Of what had only to be handed in nobody may have said so.
   if (rows.some(isUnmarked)) return "Non risulta. ";
   const open = rows.filter(isOpen);
@@ -97,8 +101,14 @@ const ofPaidTaxes: Opening = (found) => {
   // Nor does anybody know of those before.
   const isDuty = open.some(({ kind }) => kind.includes("duty"));
   if (open.length > 0) return isDuty || open.some(isLateNow) ? "Non ancora. " : "Non ancora, ma niente è scaduto. ";
+  const unknown = notRecorded(found);
+  if (unknown) return unknown;
   if (coming?.states.includes("late")) return undefined;
-  if (!rows.some((row) => row.paidDate && daysOf(row) > 0)) return undefined;
+  // "Ho pagato l'IRAP a giugno?" It was due then.
+  const isAfter = (row: Row) =>
+    (row.payments ?? [row]).every(({ paidDate = "" }) => query.time!.periods.every(({ to }) => to && paidDate > to));
+  if (!rows.some((row) => row.paidDate && daysOf(row) > 0))
+    return query.time?.by === "due" && !query.only?.instalment && rows.every(isAfter) ? "Sì, ma dopo. " : undefined;
   // "Versata nei termini?" A "sì" would be half untrue.
   return rows.length === 1 ? paidLate : "Tutto pagato, ma non sempre in tempo. ";
 };
@@ -125,14 +135,15 @@ const ofWhatIsOpen: Opening = (found) => {
   const isFar =
     !query.time && rows.length > 0 && rows.every((row) => row.rows === "taxes" && (row.dueDate ?? "") > soon);
   if (isFar && unmarkedIn(found).length > 0) return "Da controllare. ";
-  if (isFar) return notRecorded(apart.filter(({ duesPaid }) => duesPaid)) ?? "Adesso niente. ";
+  if (isFar) return notRecorded({ query, apart: apart.filter(({ duesPaid }) => duesPaid) }) ?? "Adesso niente. ";
   const running = rows.filter(isOfRunningTime);
   const isOnlyOpen = running.length === rows.length || !rows.some(isOpen);
   // What is in order beside it says nothing of a time that still runs.
   if (isOnlyOpen && sumOf(running, query) > 0) return "Non ancora, il periodo non è finito. ";
   if (rows.length > 0 && running.length === rows.length) return "Finora niente. ";
   if (rows.some(isOpen)) return isDuty ? toDo.work![0] : some;
-  if (rows.length > 0 && rows.every(isPaid)) return kind === "taxes" ? "Già versato. " : "Già pagato. ";
+  if (rows.length > 0 && rows.every(isPaid))
+    return kind === "taxes" ? (notRecorded(found) ?? "Già versato. ") : "Già pagato. ";
   return apart.some(isForgotten) ? "Niente di importo noto. " : none;
 };
 
@@ -199,9 +210,16 @@ function saidOf(found: Found): string {
   return holds ? (isPart ? "Finora sì. " : "Sì. ") : "No. ";
 }
 
-/** Nobody knows whether what has no amount was paid. Fixed contributions, and the rest of a tax, are owed in any case. */
-function notRecorded(apart: readonly Row[]): string | undefined {
-  const isOwed = (row: Row) => isForgotten(row) && (row.kind.includes("inps") || row.duesPaid);
+const isOnIncome = ({ kind }: Row) => kind.some((one) => incomeTaxes.includes(one));
+
+/**
+ * Nobody knows whether what has no amount was paid, but fixed contributions and the rest of a tax are owed in any case, and
+ * taxes on the income are hardly ever nought.
+ */
+function notRecorded({ apart, query }: Pick<Found, "apart" | "query">): string | undefined {
+  const isOfTaxes = query.rows.join() === "taxes";
+  const isOwed = (row: Row) =>
+    isForgotten(row) && (row.kind.includes("inps") || row.duesPaid || (isOfTaxes && isOnIncome(row)));
   const [owed] = apart.filter(isOwed).sort(descending(({ dueDate = "" }) => dueDate));
   const unknown = owed?.duesPaid ? ", importo non noto" : "";
   return owed && `Non risulta versata${unknown}: ${owed.title}, scaduta il ${formatIsoDate(owed.dueDate!)}. `;
@@ -224,7 +242,7 @@ export function verdict(found: Found, asked: string, context: AiContext): string
   const isOwed = isOfMoneyOwed && rows.some(isOpen);
   // What isn't late, or not yet paid, is not told under that name.
   const isOther = holds
-    ? query.state === "inTime" && rows.every(isOpen)
+    ? (query.state === "inTime" && rows.every(isOpen)) || (query.state === "delayed" && isOwed)
     : asksForDelay(query) ||
       query.state === "sent" ||
       query.state === "posted" ||
