@@ -17,7 +17,15 @@ import {
 import { checked } from "./answering/checked";
 import { daysOfEach } from "./answering/days-of-each";
 import { type Grounds, groundsOf } from "./answering/doubted";
-import { byPartyOf, notesOn, ofSuchCompanies, oneByOne, paidInJournal, toldElsewhere } from "./answering/elsewhere";
+import {
+  byPartyOf,
+  notesOn,
+  ofSuchCompanies,
+  oneByOne,
+  paidInJournal,
+  paidThen,
+  toldElsewhere,
+} from "./answering/elsewhere";
 import { withMonthAlone } from "./answering/month-alone";
 import { insteadOfNothing } from "./answering/nothing";
 import {
@@ -46,6 +54,7 @@ import {
   byCompany,
   ofInstalmentAsked,
   ofLastInstalment,
+  ofLostParties,
   ofNextDue,
   ofPaidPeriods,
   usually,
@@ -93,6 +102,7 @@ type Rule = (query: Query, rowsOf: RowsOf, context: AiContext) => Told | Query |
 /** The first that has something to say is told; where it is another query, that one is answered. */
 const rules: readonly Rule[] = [
   unknownDocument,
+  paidThen,
   notesOn,
   ofSuchCompanies,
   withoutAny,
@@ -163,6 +173,7 @@ const byTheirRows: readonly ((query: Query, rowsOf: RowsOf) => Query)[] = [
   ofKnownMonths,
   ifPaidLate,
   withoutDebtors,
+  ofLostParties,
   ofNextDue,
   ofPaidPeriods,
   ofLastInstalment,

@@ -125,9 +125,10 @@ export interface Query {
   state?: RowState;
   /**
    * By the rows' own date, by the day on which they fall due, or by the period that a tax is owed for. "Standing" is what
-   * was open on the evening of a day that is past: all until then.
+   * was open on the evening of a day that is past: all until then. "Billed" is the day of the invoice that a payment is for, "moved" that of the money
+   * for an invoice.
    */
-  time?: { periods: Period[]; by: "own" | "due" | "taxPeriod" | "standing" };
+  time?: { periods: Period[]; by: "own" | "due" | "taxPeriod" | "standing" | "billed" | "moved" };
   atLeast?: { amount?: number; days?: number };
   atMost?: { amount?: number; days?: number };
   /** What comes first in the answer; the rest is told beside it. An overview tells how somebody or a company stands. */
@@ -202,6 +203,8 @@ export interface Row {
   left?: number;
   /** Of a tax: wages or the rest of its month add to it. */
   isMinimum?: true;
+  /** A credit note that names no invoice is taken off what its party owes; on the note itself below zero. */
+  setOff?: { title: string; date: string; amount: number }[];
   /** The day on which so much was left, if it isn't today. */
   leftOn?: string;
   /** What was paid of a tax so far. */

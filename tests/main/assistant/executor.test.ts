@@ -483,14 +483,14 @@ test("whether there is enough is told by what is in the bank and what is owed", 
   expect([run(ofWages, inBank(2000)).holds, run(ofWages, inBank(1700)).holds]).toEqual([true, false]);
 });
 
-test("how many invoices were made counts those that aren't sent, where there are no others", () => {
+test("how many invoices were made counts none that isn't sent: these are told beside it", () => {
   const [date, kind] = ["2026-08-01", ["invoice" as const]];
   const made = [
     row("sales", "draft", { date, kind, states: ["draft"], isApart: true }),
     row("sales", "unsent", { date, kind, states: ["unsent"], isApart: true }),
   ];
   const found = run({ rows: ["sales"], ask: "number", only: { kind } }, () => made);
-  expect(found.rows.map(({ id }) => id)).toEqual(["draft", "unsent"]);
+  expect([found.rows, found.apart.map(({ id }) => id)]).toEqual([[], ["draft", "unsent"]]);
 });
 
 test("who hasn't paid a tax is told, too, where nobody knows its amount", () => {
@@ -554,12 +554,12 @@ test("whoever is owed nothing is told by the last document", () => {
   expect([found.rows, found.nearest?.map(({ id }) => id)]).toEqual([[], ["2026-07-01"]]);
 });
 
-test("what comes in next is no credit note, unless there is nothing else", () => {
+test("what comes in next is no credit note", () => {
   const note = row("sales", "note", { dueDate: "2026-09-10", kind: ["creditNote"], left: -100, states: open });
   const bill = row("sales", "bill", { dueDate: "2026-09-30", left: 900, states: open });
   const next = (rows: Row[]) =>
     run({ ...sales, state: "open", ask: "when", first: { which: "next", of: "date" } }, () => rows).rows;
-  expect([next([note, bill]), next([note])]).toEqual([[bill], [note]]);
+  expect([next([note, bill]), next([note])]).toEqual([[bill], []]);
 });
 
 test("what is paid next after a day is told alone, the VAT of a quarter that still runs, too", () => {

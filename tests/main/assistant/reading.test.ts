@@ -2352,7 +2352,7 @@ test("a thing that no document names isn't taken for all that was sold", async (
     if (asked?.is === "section" && asked.section === notInData) continue;
     const said =
       asked?.is === "query" ? (asked.untold ?? asked.query.only?.matter) : asked?.is === "unsure" && asked.words;
-    expect(said).toContain(thing);
+    expect(String(said)).toContain(thing);
   }
 });
 

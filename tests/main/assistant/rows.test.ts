@@ -774,7 +774,7 @@ test("what the documents don't name is said, and what else there is of a custome
   const { customerId } = firm.invoices.find(({ companyId, cycle }) => companyId === "alfa" && cycle === "attiva")!;
   const time = { by: "own" as const, periods: [{ from: "2026-01-01", to: "2026-01-31" }] };
   expect(told({ rows: ["collections"], only: { party: [customerId] }, time }, firm.invoices)).toMatch(
-    /^Sulle fatture di gennaio 2026: Incassi.*1\.220,00 € \(1 incasso\)/,
+    /^Incassi, .*gennaio 2026: 0,00 €.*\nSulle fatture di gennaio 2026: Incassi.*1\.220,00 € \(1 incasso\)/,
   );
 });
 
@@ -792,6 +792,20 @@ const today = { by: "due" as const, periods: [{ from: "2026-05-15", to: "2026-05
 const dueNow: Partial<Query> = { rows: ["purchases", "taxes"], state: "open", ask: "whether", time: today };
 
 test.each<[string, Invoice[], Partial<Query>, RegExp]>([
+  [
+    "each line counts for its own thing, and what is left for the whole invoice",
+    [
+      invoice({
+        ...sent,
+        lines: [
+          { ...rent, description: "Impianto", unitPrice: 700 },
+          { ...rent, id: "l2", description: "Siepe", unitPrice: 300 },
+        ],
+      }),
+    ],
+    { only: { matter: ["siepe"] } },
+    /300,00 € senza IVA, 366,00 € con IVA/,
+  ],
   [
     "what customers have to pay falls due, too, and comes first where there is nothing else",
     [invoice({ ...sent, dueDate: "2026-05-15" })],

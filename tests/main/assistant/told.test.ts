@@ -118,6 +118,38 @@ test.each<[asked: string, query: Partial<Query>, told: string | RegExp]>([
     "Nessuno manca da più di sei mesi. Bianchi: l'ultima volta il 01/07/2026",
   ],
   [
+    "Chi ho perso quest'anno? Whoever has bought before.",
+    { per: "party", first: longestAway, time: during("2026-01-01", "2026-12-31") },
+    /: 1 cliente\.\n- Rossi: l'ultima volta il 10\/02\/2025/,
+  ],
+  [
+    "Rossi ha pagato a febbraio? Nothing came then, and its invoice was paid later.",
+    {
+      state: "paid",
+      ask: "whether",
+      only: { party: ["Rossi"] },
+      time: { ...during("2025-02-01", "2025-02-28")!, by: "moved" },
+    },
+    /^Incassi, Rossi.*febbraio 2025: 0,00 €.*\nSulle fatture di febbraio 2025: .*Fattura 1\/.*incassata il 10\/04\/2025/,
+  ],
+  [
+    "Quanto ho incassato delle fatture di febbraio? All of it, though it came in April.",
+    { rows: ["collections"], time: { ...during("2025-02-01", "2025-02-28")!, by: "billed" } },
+    /sulle fatture di febbraio 2025: 244,00 €/,
+  ],
+  [
+    "Che percentuale del fatturato del 2026 ho incassato? August's alone came in.",
+    { state: "paid", value: "share", time: during("2026-01-01", "2026-12-31") },
+    /^18,8% di 1\.952,00 € con IVA\. Incassi, .*366,00 €/,
+  ],
+  ["Chi ha pagato tutto?", { state: "paid", per: "party" }, /^(?!.*Bianchi).*\n- Verdi: .*\n- Rossi: /],
+  [
+    "Ho fatto più fatture ad agosto che a giugno?",
+    { ask: "number", only: invoices, time: august, against: { time: { from: "2026-06-01", to: "2026-06-30" } } },
+    /^1 in più\. .*3 fatture.*\nNel periodo giugno 2026: 2 fatture/,
+  ],
+  ["La fattura più alta di Rossi? Of all years.", { first: most("amount"), only: { party: ["Rossi"] } }, /Fattura 1\//],
+  [
     "Crediti per mese? They come in when they fall due.",
     { state: "open", per: "month" },
     /^Da incassare, .*, per scadenza: .*\n- luglio 2026: 976,00 € .*\n- ottobre 2026: 610,00 €/,
@@ -133,7 +165,11 @@ test.each<[asked: string, query: Partial<Query>, told: string | RegExp]>([
     /\(2 fatture\)\.\n- Fattura 3\//,
   ],
   ["Quanto devo avere?", { state: "open" }, /: 1\.586,00 € \(.*\), di cui 976,00 € già scaduti \(1\)\./],
-  ["Quanto è scaduto?", { state: "late" }, /: 976,00 € \(1 fattura per 1\.098,00 € meno 1 nota di credito\)\./],
+  [
+    "Quanto è scaduto?",
+    { state: "late" },
+    /: 976,00 € \(1 fattura\)\.\n.* meno 122,00 € della nota di credito 4\/2026/,
+  ],
   [
     "Quanto è scaduto, in percentuale?",
     { state: "late", value: "share" },
@@ -193,7 +229,7 @@ test.each<[asked: string, query: Partial<Query>, told: string | RegExp]>([
   [
     "Bianchi è in ritardo? What is to be given back to him is taken off.",
     { state: "late", ask: "whether", only: { party: ["Bianchi"] } },
-    /^Ci sono ritardi\. .*: restano 976,00 €/,
+    /^Ci sono ritardi\. .*: da incassare 976,00 €/,
   ],
   [
     "Le fatture pagate in ritardo?",
@@ -203,7 +239,7 @@ test.each<[asked: string, query: Partial<Query>, told: string | RegExp]>([
   [
     "I clienti pagano puntuali?",
     { state: "inTime", ask: "whether" },
-    /^No\. 1 incassata in ritardo, 1 ancora aperta\. .*: restano 1\.098,00 € \(1 fattura\), già scaduti\./,
+    /^No\. 1 incassata in ritardo, 1 ancora aperta\. .*: restano 976,00 € \(1 fattura\), già scaduti\./,
   ],
   [
     "Cosa non è ancora scaduto?",

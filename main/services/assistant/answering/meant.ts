@@ -4,9 +4,9 @@ import type { RowsOf } from "../executor/found";
 import { isWithin } from "../executor/matching";
 import { run } from "../executor/run";
 import { isOver } from "../executor/years";
-import { billedFor, ever, isEver, movedForAll, otherSide, type Query, type RowKind } from "../query";
+import { billedFor, ever, isEver, otherSide, type Query, type RowKind } from "../query";
 import { tradesWithheldFrom } from "../rows/taxes";
-import { listed, partyNames, periodLabel } from "../writer/labels";
+import { listed, ofTime, partyNames, periodLabel } from "../writer/labels";
 
 // Where a question comes to nothing, another one may have been meant.
 
@@ -74,7 +74,7 @@ const ofOtherSide: Rule = (query, rowsOf) => {
   return { query: { ...query, rows: [other], ask: ask === "whether" ? "amount" : ask }, said };
 };
 
-/** "Quanto mi ha dato della fattura di ottobre?" It was paid in December. */
+/** "Quanto mi ha pagato a ottobre?" Nothing: the invoice of that month was paid in December. */
 const ofInvoicesThen: Rule = (query, rowsOf) => {
   const { rows, only, time } = query;
   if (!(rows[0]! in billedFor) || !only?.party || time?.by !== "own") return undefined;
@@ -84,17 +84,9 @@ const ofInvoicesThen: Rule = (query, rowsOf) => {
   return (
     document.length > 0 && {
       query: { ...query, time: undefined, only: { ...only, document } },
-      said: after(`Sulle fatture di ${timeOf(query)}:`),
+      said: (text, none) => `${none}\nSulle fatture ${ofTime(timeOf(query))}: ${text}`,
     }
   );
-};
-
-/** "L'ingegnere è stato pagato a dicembre?" His invoice is from November, the money went then. */
-const ofMoneyThen: Rule = (query) => {
-  const { rows, state, ask, only, time } = query;
-  const moved = movedForAll(rows);
-  const isPaid = state === "paid" && ask === "whether";
-  return moved && isPaid && only?.party && time?.by === "own" && { query: { ...query, rows: moved, state: undefined } };
 };
 
 /**
@@ -167,7 +159,6 @@ export const meantInstead: readonly Rule[] = [
   ofRoundSum,
   ofOtherSide,
   ofInvoicesThen,
-  ofMoneyThen,
   ofAnyTime,
   ofWhatWasBilled,
   ofDuesThen,

@@ -3,6 +3,7 @@ import { addDaysIso, monthsAfter, taxDueDate, todayUtc } from "../../../../share
 import { descending } from "../../../../shared/lists";
 import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
+import { isOfAbsence } from "../executor/groups";
 import { run } from "../executor/run";
 import { asksForDocuments, isLate } from "../executor/worth";
 import { isOfToday, isOver, isWholeYear, yearOf, yearsLater } from "../executor/years";
@@ -252,6 +253,17 @@ export function withoutDebtors(query: Query, rowsOf: RowsOf): Query {
   const without = { ...query, only: { ...only, without: [...(only?.without ?? []), ...debtors] } };
   // Where all owe something that is told beside whoever has paid best.
   return run(without, rowsOf).rows.length > 0 ? without : query;
+}
+
+/** "Chi ho perso quest'anno?" Whoever has bought before, and not since; "chi dell'anno scorso non ha più comprato?" */
+export function ofLostParties(query: Query, rowsOf: RowsOf): Query {
+  const { rows, only, time } = query;
+  const [period, ...others] = time?.periods ?? [];
+  if (!isOfAbsence(query) || !period?.from || !period.to || others.length > 0 || time?.by !== "own") return query;
+  if (!isOver(time)) return { ...query, state: "missing", first: undefined };
+  const since = { periods: [{ from: addDaysIso(period.to, 1), to: "" }], by: "own" as const };
+  const known = run({ rows, only, ask: "amount", time: since }, rowsOf).rows.flatMap(({ partyId }) => partyId ?? []);
+  return { ...query, only: { ...only, without: [...(only?.without ?? []), ...new Set(known)] } };
 }
 
 /** "E se la pago con 10 giorni di ritardo?" Without a time that is what falls due next, and nothing that is later already. */

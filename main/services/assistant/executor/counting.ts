@@ -4,15 +4,15 @@ import { exceeds } from "../../../../shared/money";
 import type { Query, Row } from "../query";
 import { type Found, isUnmarked } from "./found";
 import { isAdvanceOf, isWithin } from "./matching";
-import { lateAmong } from "./worth";
+import { isLate, isRefund } from "./worth";
 import { isOfToday } from "./years";
 
 // What is added up, and what stands beside it.
 
 export const dueDay = ({ dueDate = "" }: Row) => dueDate;
 
-export const isToCome = ({ rows, states }: Row, { first }: Query) =>
-  states.includes("open") && (rows === "taxes" || (rows === "sales" && !first));
+export const isToCome = (row: Row, { first }: Query) =>
+  row.states.includes("open") && !isRefund(row) && (row.rows === "taxes" || (row.rows === "sales" && !first));
 
 /** "L'F24 di gennaio è pagato?" That of December was paid then; January's VAT fell due later, and is still open. */
 export function lateSince(rows: readonly Row[], { time }: Query): Row[] {
@@ -139,7 +139,5 @@ export function arrearsOf(matching: Row[], query: Query): Row[] {
   // "Chi è in ritardo oggi?" is asked of all who are: nothing is late that falls due today.
   const isOfRest = state === "open" || (state === "late" && time && !isOfToday(time));
   if (!isOfRest || (time && time.by !== "due") || !starts || isNotYetDue(query)) return [];
-  return lateAmong(
-    matching.filter(({ isApart, left = 0, dueDate = "" }) => !isApart && (left < 0 || dueDate < starts)),
-  );
+  return matching.filter((row) => isLate(row) && !row.isApart && dueDay(row) < starts);
 }

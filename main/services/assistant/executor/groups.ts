@@ -81,10 +81,12 @@ function soldAs({ parts, fields, kind }: Row): string | undefined {
   return text?.replace(ofOneTime, "") || fields?.account;
 }
 
-function byAccount(row: Row): Row[] {
-  return (
-    row.parts?.map((part) => ({ ...madeOf(row, [part]), fields: { ...row.fields, account: part.account } })) ?? [row]
-  );
+/** Of what was sold each line is a thing of its own. */
+function byAccount(row: Row, isOfSold: boolean): Row[] {
+  const { parts = [] } = row;
+  if (parts.length === 0) return [row];
+  const own = isOfSold ? parts.map((part) => [part]) : [...groupBy(parts, ({ account }) => account).values()];
+  return own.map((some) => ({ ...madeOf(row, some), fields: { ...row.fields, account: some[0]!.account } }));
 }
 
 /** What is paid with one form was withheld from several: "di chi sono le ritenute?" */
@@ -115,12 +117,17 @@ export function emptyMonths(groups: readonly Group[], time: Query["time"]): Grou
 /** A bound on amounts is one on the sum of a group: "chi ci deve piu di 3000" asks for a debt, not for an invoice. */
 export function groupsOf(rows: Row[], query: Query): Group[] {
   const { first, per, ask } = query;
-  const divided = per === "account" ? rows.flatMap(byAccount) : per === "party" ? rows.flatMap(byPayee) : rows;
+  const isOfSold = per === "account" && query.rows.join() === "sales" && first !== undefined;
+  const divided =
+    per === "account"
+      ? rows.flatMap((row) => byAccount(row, isOfSold))
+      : per === "party"
+        ? rows.flatMap(byPayee)
+        : rows;
   const accounts = new Set(divided.map((row) => keyOf(row, query)));
   // "Carne o verdura?" Whoever names them hears of them, and of no accounts.
   const { matter = [], things = [] } = query.only ?? {};
   const isOfThings = per === "account" && (things.length > 1 || (accounts.size === 1 && matter.length > 1));
-  const isOfSold = per === "account" && query.rows.join() === "sales" && first !== undefined;
   const nameOf = (row: Row) => (isOfThings ? thingOf(row, query) : isOfSold ? soldAs(row) : keyOf(row, query));
   const groups = [...groupBy(divided, nameOf)].flatMap(([key, own]): Group[] => {
     if (!key) return [];

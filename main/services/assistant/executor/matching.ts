@@ -92,16 +92,15 @@ function meets(row: Row, { company, party, without, document, kind, matter }: Qu
   );
 }
 
-/** Of an invoice with several accounts only the lines that are spoken of, unless all of it is meant. */
+/** Of an invoice only the lines that are spoken of, unless all of it is meant. */
 function narrowed(row: Row, matter: readonly string[]): Row {
   const { parts = [] } = row;
   const ofMatter = parts.filter((part) => speaksOf(matter, part.matter.join(" ")));
   return ofMatter.length === 0 || ofMatter.length === parts.length ? row : madeOf(row, ofMatter);
 }
 
-/** What is left of an invoice isn't left of a single line. */
 export function madeOf(row: Row, parts: readonly RowPart[]): Row {
-  const sum = (amount: (part: RowPart) => number) => parts.reduce((total, part) => total + amount(part), 0);
+  const sum = (amount: (part: RowPart) => number) => sumMoney(parts, amount);
   return { ...row, net: sum(({ net }) => net), total: sum(({ total }) => total), parts: [...parts] };
 }
 
@@ -152,7 +151,8 @@ function ofMatter(rows: Row[], matter: readonly string[] = [], areSeveral = fals
     (words: readonly string[]) =>
     ({ partyName = "" }: Row) =>
       speaksOf(words, partyName);
-  const isBookedAs = ({ fields, parts }: Row) => parts !== undefined || speaksOf(matter, fields?.account ?? "");
+  const isOnSeveral = ({ parts = [] }: Row) => parts.some(({ account }) => account !== parts[0]!.account);
+  const isBookedAs = (row: Row) => isOnSeveral(row) || speaksOf(matter, row.fields?.account ?? "");
   const onlyNamed = matter.filter((word) => !things.some(speaks([word])));
   const ways = areSeveral
     ? [things.filter((row) => speaks(matter)(row) || isNamed(onlyNamed)(row))]
@@ -208,7 +208,10 @@ export function matchingRows(rows: readonly Row[], { only = everything, state, t
     // Several things may stand on several accounts.
     per === "account" || only.things !== undefined,
   );
-  const own = only.party?.length || only.document?.length ? found.map((row) => withheldFrom(row, only)) : found;
+  // What is left of an invoice isn't left of a single line.
+  const whole = new Map(state === "open" || state === "late" ? known.map((row) => [row.id, row]) : []);
+  const all = found.map((row) => whole.get(row.id) ?? row);
+  const own = only.party?.length || only.document?.length ? all.map((row) => withheldFrom(row, only)) : all;
   return state === "open" || state === "late" || time?.by === "due" ? own.flatMap(asDue) : own;
 }
 
@@ -306,7 +309,7 @@ export function ofInstalment(rows: Row[], { only }: Query): Row[] {
 function daysIn(row: Row, by: NonNullable<Query["time"]>["by"], state?: Query["state"]): (string | undefined)[] {
   if (by === "own" && state === "paid" && row.rows === "taxes")
     return row.payments?.map(({ date }) => date) ?? [row.paidDate ?? row.partPaidOn ?? row.date ?? row.dueDate];
-  if (by !== "due") return [row.date];
+  if (by !== "due") return [(by === "billed" && row.billedOn) || row.date];
   // Work without a day is wanted now.
   return row.rows === "taxes"
     ? [row.dueDate, row.date]

@@ -59,10 +59,7 @@ export function nearest(found: Row[], query: Query): Row[] {
   if (isOfPayment && lastDay && rows.every(({ states }) => states.includes("open")))
     return rows.filter((row) => dayOf(row, query) === lastDay);
   if (first?.which !== "next" && !asksForDay) return rows;
-  // "Quando arrivano i prossimi soldi?" What has to be given back isn't among them.
-  const isNote = ({ kind }: Row) => kind.includes("creditNote") && !query.only?.kind?.includes("creditNote");
-  const billed = query.only?.document ? rows : rows.filter((row) => !isNote(row));
-  const inOrder = (billed.length > 0 ? billed : rows).toSorted(ascending((row) => dayOf(row, query)));
+  const inOrder = rows.toSorted(ascending((row) => dayOf(row, query)));
   // "Chi devo pagare per primo?" Whoever has waited longest.
   const isOfWhom = query.per === "party" && query.state === "open" && query.rows.join() === "purchases" && !time;
   const days = new Set(inOrder.map((row) => dayOf(row, query)).filter((day) => day >= today || isOfWhom));

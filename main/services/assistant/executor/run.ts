@@ -21,7 +21,7 @@ import { emptyMonths, groupsOf, isOfAbsence, isRunning, perClient } from "./grou
 import { inTime, isWithin, matchingRows, ofInstalment, withKnownMatter } from "./matching";
 import { latestCredit, nearest, ordered } from "./order";
 import { inStateOf, isForAll, isInState, ofExchange } from "./states";
-import { asksForPayment, asksForRest, daysOf, sumOf } from "./worth";
+import { asksForPayment, asksForRest, daysOf, isRefund, sumOf } from "./worth";
 import { arising, assumedYears, comparable, isOfPrice, yearsLater } from "./years";
 
 // Runs any query over rows. What is open, late or owed was decided where the rows come from.
@@ -239,18 +239,18 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
       (isOfThem || isOfRest(row) || timely.every((one) => one.isApart || isForgotten(one))));
   const longer = new Set(ofLongerPeriods(timely, query));
   const areOnBoth = timely.every((row) => row.isApart || isOnBoth(row, query));
+  const isOfDebts = asksForRest(query) && !isNamed && !ofKinds?.includes("creditNote");
   const counts = (row: Row) =>
     !longer.has(row) &&
     (areOnBoth || !isOnBoth(row, query)) &&
+    !(isOfDebts && isRefund(row)) &&
     ((!row.isApart && isOpen(row)) || countedIfAsked.some((rule) => rule(row, query)));
   const counted = withoutParts(timely.filter(counts), query);
-  // "Quante fatture ho fatto ieri?" - two, of which none was sent yet.
-  const isOfUnsent = query.ask === "number" && !query.state && !query.rows.includes("reminders");
   // "Monviso ha versato ottobre?" Whoever pays by quarter has still to pay it with the others.
   const isOfRunningTax = query.state === "paid" && query.time?.by === "taxPeriod" && !query.per;
   const isLonger = (row: Row) => row.credit !== undefined && !isOfWhole(row, query.time!.periods);
   const running = isOfRunningTax ? timely.filter(isLonger) : [];
-  const asCounted = counted.length > 0 ? counted : isOfUnsent ? timely : running;
+  const asCounted = counted.length > 0 ? counted : running;
   // "I 240 euro di Rossi li ho versati?" The others say nothing of these.
   const isOfThat = query.ask === "whether" && isExact(query) && isForAll(query.state);
   const ofAmount = isOfThat ? asCounted.filter((row) => isBounded(row, [], { ...query, state: undefined })) : [];

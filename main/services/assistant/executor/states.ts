@@ -4,7 +4,7 @@ import { instalmentIn } from "../../taxes/instalments";
 import type { Query, Row, RowState } from "../query";
 import { isPaidInPart } from "./counting";
 import { keyOf } from "./groups";
-import { daysOf, lateAmong, sumOf } from "./worth";
+import { daysOf, isRefund, sumOf } from "./worth";
 
 // Whether something is so, and the rows that decide it.
 
@@ -63,11 +63,9 @@ function judged(all: Row[], state: RowState): Judged {
   const rows = isForAll(state) && followed.length > 0 ? followed : all;
   // What nobody has asked for or begun isn't done.
   if (rows.length === 0) return { holds: state === "done" ? false : undefined, decisive: [] };
-  // What is to be given back to whoever is late is taken off, as it is from the sum.
-  const late = new Set(state === "late" ? lateAmong(rows) : []);
-  // Of whom nothing was owed, he has paid it.
+  // Of whom nothing was owed, or who gets something back, he has paid it.
   const isSuch = (row: Row) =>
-    isInState(row, state) || late.has(row) || (state === "paid" && row.states.includes("done"));
+    isInState(row, state) || (state === "paid" && (row.states.includes("done") || isRefund(row)));
   const such = rows.filter(isSuch);
   const others = rows.filter((row) => !isSuch(row));
   // Whoever asks what came in hears of that, and of what is missing.
@@ -148,15 +146,13 @@ const whether: Judge = (candidates, query) => {
 };
 
 const thoseThatAre: Judge = (candidates, query) => {
-  const { state, only, per, first } = query;
-  // "Chi paga sempre puntuale?" is who was never late.
-  const late = per && state === "inTime" ? candidates.filter((row) => !isInState(row, state)) : [];
-  const wasLate = new Set(late.map((row) => keyOf(row, query)));
-  // What all of it comes to has the credit notes in it, a single invoice hasn't.
-  const isOfSum = state === "late" && !only?.document && (!first || (per && first.of === "amount"));
-  const setOff = new Set(isOfSum ? lateAmong(candidates) : []);
+  const { state, per } = query;
+  // "Chi paga sempre puntuale?" is who was never late, "chi ha pagato tutto?" who owes nothing.
+  const isOfAll = per && (state === "inTime" || (state === "paid" && per === "party"));
+  const others = isOfAll ? candidates.filter((row) => !isInState(row, state) && !isRefund(row)) : [];
+  const isOther = new Set(others.map((row) => keyOf(row, query)));
   const such = candidates.filter(
-    (row) => (isInState(row, state) || isPaidInPart(row, query) || setOff.has(row)) && !wasLate.has(keyOf(row, query)),
+    (row) => (isInState(row, state) || isPaidInPart(row, query)) && !isOther.has(keyOf(row, query)),
   );
   // "Che tasse ho pagato in ritardo?" Where there are any, what isn't paid is none of them.
   const paid = state === "delayed" ? such.filter((row) => row.rows === "taxes" && !isOpen(row)) : [];

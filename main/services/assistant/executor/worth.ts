@@ -31,10 +31,10 @@ export function lateCostOf({ left = 0, date, dueDate = "", kind }: Row, payment:
 }
 
 /** By how many days it is late, or was paid late; below zero while there is time. */
-export function daysOf({ dueDate, paidDate, left = 0, payments = [] }: Row): number {
+export function daysOf({ dueDate, paidDate, left = 0, payments = [], kind }: Row): number {
   if (paidDate && payments.length > 0) return Math.max(...payments.map(daysOf));
   // For what is to be paid back no day was agreed.
-  return dueDate && left >= 0 ? daysBetween(dueDate, paidDate ?? todayUtc()) : 0;
+  return dueDate && left >= 0 && !kind.includes("creditNote") ? daysBetween(dueDate, paidDate ?? todayUtc()) : 0;
 }
 
 /** A transfer takes a day or two: whoever was never later than that pays in time. */
@@ -71,17 +71,10 @@ export function worthOf(row: Row, query: Worth): number {
   return row.left ?? (row.rows === "taxes" ? 0 : row.net);
 }
 
-export const isLate = ({ states }: Row) => states.includes("late") && !states.includes("paid");
+/** Of a credit note what no invoice of the same party takes: whoever gets it back owes nothing. */
+export const isRefund = ({ kind, left = 0 }: Row) => kind.includes("creditNote") && left < 0;
 
-/**
- * What is late, with what is to be given back to whoever owes it: a credit note is taken off the part as it is off the
- * whole.
- */
-export function lateAmong(rows: readonly Row[]): Row[] {
-  const debtorOf = ({ rows: kind, companyId, partyId }: Row) => partyId && `${kind} ${companyId} ${partyId}`;
-  const debtors = new Set(rows.filter(isLate).flatMap((row) => debtorOf(row) ?? []));
-  return rows.filter((row) => isLate(row) || ((row.left ?? 0) < 0 && debtors.has(debtorOf(row) ?? "")));
-}
+export const isLate = ({ states }: Row) => states.includes("late") && !states.includes("paid");
 
 export function sumOf(rows: readonly Row[], query: Worth): number {
   return sumMoney(rows, (row) => worthOf(row, query));

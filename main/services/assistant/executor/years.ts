@@ -50,8 +50,10 @@ export function assumedYears(query: Query): Query["time"][] {
   if (!(rows.every((one) => arising.has(one)) || isOfPaidTaxes) || !isOver || isOfEvents || only?.document?.length)
     return [];
   if (first?.of === "date" || per === "year" || (against && "limit" in against)) return [];
-  // What somebody has bought in all is told with what he has this year.
-  if (isOfSomebody(query)) return [];
+  // What somebody has bought in all is told with what he has this year, and his largest invoice is that of all.
+  if (isOfSomebody(query) || (only?.party && first?.of === "amount" && !per)) return [];
+  // "Chi ha pagato tutto?" Whoever owes something of last year hasn't.
+  if (state === "paid" && per === "party") return [];
   const year = Number(todayUtc().slice(0, 4));
   // Held against another time, the last twelve months would have a part of it.
   if (against) return [{ periods: [yearOf(year)], by: "own" }];

@@ -228,6 +228,8 @@ export function withoutUnsold(query: Query, sentence: Sentence, known: Known, la
   return isNone && untoldIn(sentence, all, known, language).length > 0 ? all : query;
 }
 
+const ofThing = /^(?:di|quant[aieo]|ultim[aoie]|con|per|(?:fatt|vendut|comprat)[oaie])$/;
+
 /**
  * "Il comune ha pagato gli scaffali?", "quanto devo alla cava?" What is named counts where anything was bought or sold so:
  * nothing may be owed for it any more.
@@ -235,14 +237,17 @@ export function withoutUnsold(query: Query, sentence: Sentence, known: Known, la
 export function withThing(
   query: Query,
   named: readonly string[],
-  { words }: Sentence,
+  { words, capitals }: Sentence,
   { matter: { said: matter } }: ValuesIn,
   isThere: (query: Query) => boolean,
 ): Query {
   const rows = query.rows.filter((one) => traded.has(one));
   if (!matter || rows.length === 0 || query.only?.matter) return query;
-  // "Marco" is no "Marchi".
-  const isCalled = (said: string) => withArticle.test(words[words.indexOf(said.split(" ")[0]!) - 1] ?? "");
+  // "Quanto ho venduto di siepi?", "quante potature ho fatto?", but "Marco" is no "Marchi".
+  const isCalled = (said: string) => {
+    const before = words[words.indexOf(said.split(" ")[0]!) - 1] ?? "";
+    return withArticle.test(before) || (ofThing.test(before) && !capitals.has(said));
+  };
   const isKnown = named.some(isCalled) && isThere({ rows, ask: "amount", only: { matter }, time: ever });
   return isKnown ? { ...query, rows, only: { ...query.only, matter } } : query;
 }

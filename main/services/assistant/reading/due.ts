@@ -1,5 +1,15 @@
 import { addDaysIso, daysBetween, monthsAfter, taxDueDate, todayUtc } from "../../../../shared/dates";
-import { billedFee, ever, incomeTaxes, isEver, type Period, type Query, type RowKind } from "../query";
+import {
+  billedFee,
+  billedFor,
+  ever,
+  incomeTaxes,
+  isEver,
+  movedFor,
+  type Period,
+  type Query,
+  type RowKind,
+} from "../query";
 import type { LatePayment } from "./asked";
 import { daysLateIn } from "./numbers";
 import { isOfMonths, isYear, moved } from "./periods";
@@ -261,6 +271,22 @@ export function owedToAll(query: Query, { plain }: Pick<Sentence, "plain">): Que
   return isOfAll && !isOfSome && isOwed ? { ...query, rows: ["purchases", "taxes"] } : query;
 }
 
+const billThen =
+  /\b(?:fattur|vendut|vendit|bollett|parcell)\w+ (?:d\w+ )?(?:quest\w* )?x(?:mese|trimestre|anno|settimana|giorno)/;
+
+/**
+ * "Quanto ho incassato delle fatture di maggio?" Whenever the money came. "Rossi ha pagato a maggio?" is asked of the money,
+ * "ha pagato maggio?" of the invoice.
+ */
+export function ofMoneyOrBill(query: Query, { words, past }: Pick<Sentence, "words" | "past">): Query {
+  const { rows, state, ask, only, time } = query;
+  const isOfBill = billThen.test(words.join(" "));
+  const isThen = /^(?:ad?|in|nell?|questo)$/.test(past?.preposition ?? "") && only?.party && !only.matter;
+  const isPaid = state === "paid" && ask === "whether" && rows.every((kind) => kind in movedFor);
+  const by = isOfBill ? rows.every((kind) => kind in billedFor) && "billed" : isPaid && isThen && "moved";
+  return by && time?.by === "own" ? { ...query, time: { ...time, by } } : query;
+}
+
 /** What a query means by the time it is of, each after the one before. */
 export const byItsTime = [
   alreadyPaid,
@@ -272,4 +298,5 @@ export const byItsTime = [
   whoIsPunctual,
   whoHasNotPaid,
   owedToAll,
+  ofMoneyOrBill,
 ] as const;

@@ -87,7 +87,9 @@ function groupedBy({ plain }: Sentence, guesses: Guess[]): Guess[] {
 
 const span = "x(?:giorno|settimana|mese|trimestre|anno)\\w+";
 /** "Vendo di più d'estate o d'inverno?", "meglio maggio o giugno?" One is held against the other, and nothing is ranked. */
-const eitherTime = new RegExp(`^(?!.*\\b(?:chi|cosa|qua(?:l|nd)\\w*)\\b).*${span} o(?:ppure)? (?:\\w+ ){0,3}${span}`);
+const eitherTime = new RegExp(
+  `^(?!.*\\b(?:chi|cosa|qua(?:l|nd)\\w*)\\b).*${span} (?:o(?:ppure)?|che) (?:\\w+ ){0,3}${span}`,
+);
 
 /** What may be meant where these rows are: values that aren't there can't be. */
 export function choicesFor(
@@ -123,7 +125,13 @@ export function choicesFor(
   const isOfTax = what.label.startsWith("taxes/") && kind?.label !== "ritenute";
   // "Il saldo IVA" has no part of its own.
   const isOfPart = isOfTax && values.matter.part && !(kind?.label === "iva" && values.matter.part[0] === "saldo");
-  const time = among("time", sentence.past ? { ...values.time, ...notSaid } : values.time);
+  const times = among("time", sentence.past ? { ...values.time, ...notSaid } : values.time);
+  // "Quanto ho incassato da Rossi questo trimestre?" That nothing came then is an answer, what came before is none.
+  const isPlain =
+    /^(?:sales|purchases|collections|payments)\/-\/-$/.test(what.label) &&
+    guesses.of("per", what.label)[0]!.label === "-";
+  const isOfTime = isPlain && sentence.past && !sentence.past.comparedWith;
+  const time = isOfTime ? times.filter(({ label }) => label !== "none") : times;
   const others = othersOf(sentence, values.time[time[0]!.label as keyof typeof values.time], spoken);
   const isOfOtherWay = (label: string) => ways.some(([said, not]) => not.test(label) && said.test(sentence.plain));
   const isHeld = sentence.past?.comparedWith !== undefined && eitherTime.test(sentence.words.join(" "));

@@ -205,10 +205,12 @@ const against = new RegExp(
     // "La differenza di fatturato con l'anno scorso"
     "\\b(?:differenz|scostament|confront|paragon)\\w+(?: \\w+){0,3} (?:con|col)(?: il| l| lo)?",
     "\\b(?:sopra|sotto)(?: (?:a|al|all|il|l|la))?",
+    // "Più a marzo che a luglio"
+    "\\b(?:piu|meno|meglio|peggio)\\b.*#\\d+ che(?: (?:a|ad|al|in|nel|nell|il|l|la|quell\\w))*",
     "\\b(?:superat\\w+|raggiun\\w+|pareggia\\w*)(?: (?!xsomma|\\d|limite|soglia)\\w+){1,4}",
     `\\b(?:piu|meno|meglio|peggio) ${than}`,
     // "La piu alta di ottobre" is one of October.
-    `(?:^(?:e |ma )?|\\b(?:e|o|sono|era|erano|sta|(?:pag|spend|compr|vend|incass|guadagn)\\w+|(?:ho|ha|abbiamo) \\w+o) )(?:piu|meno) (?:in )?\\w+ ${than}`,
+    `(?:^(?:e |ma )?|\\b(?:e|o|sono|era|erano|sta|(?:pag|spend|compr|vend|incass|guadagn)\\w+|(?:ho|ha|abbiamo) \\w+o) )(?:piu|meno) (?:(?:in|di) )?\\w+ ${than}`,
   ].join("|")}) #(\\d+)`,
 );
 

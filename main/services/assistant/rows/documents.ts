@@ -68,10 +68,54 @@ const knownRows = remembered(
     new WeakMap<Invoice, { settled: SettledInvoice | undefined; row: Row }>(),
 );
 
+/** What a credit note that names no invoice and an invoice of the same party take off each other. */
+type SetOff = NonNullable<Row["setOff"]>;
+
+/** As the balance of the party has it, the oldest invoice first: whoever gets back what he owes, owes nothing. */
+const setOffs = remembered((invoices: Invoice[], settledInvoices: SettledInvoice[]) => {
+  const settled = recordsById(settledInvoices);
+  const found = new Map<string, SetOff>();
+  const leftOf = (invoice: Invoice) =>
+    roundMoney(
+      openAmount(invoice, settled.get(invoice.id)) - sumMoney(found.get(invoice.id) ?? [], ({ amount }) => amount),
+    );
+  const notes = invoices.filter((one) => one.type === "TD04" && one.customerId && leftOf(one) < 0);
+  const accounts = new Set(notes.map(accountOf));
+  const owed = invoices.filter((one) => one.type !== "TD04" && accounts.has(accountOf(one)));
+  const byAccount = groupBy(owed.toSorted(ascending(({ dueDate }) => dueDate)), accountOf);
+  for (const note of notes) {
+    for (const invoice of byAccount.get(accountOf(note)) ?? []) {
+      const amount = Math.min(leftOf(invoice), -leftOf(note));
+      if (amount <= 0) continue;
+      const add = (to: Invoice, from: Invoice, part: number) =>
+        found.set(to.id, [
+          ...(found.get(to.id) ?? []),
+          { title: invoiceTitle(from), date: from.issueDate, amount: part },
+        ]);
+      add(invoice, note, amount);
+      add(note, invoice, -amount);
+    }
+  }
+  return found;
+});
+
+const accountOf = ({ companyId, cycle, customerId }: Invoice) => `${companyId} ${cycle} ${customerId}`;
+
+/** How far each is settled, with what is set off. */
+const settledWithNotes = remembered((invoices: Invoice[], settledInvoices: SettledInvoice[]) => {
+  const settled = new Map(recordsById(settledInvoices));
+  for (const [id, parts] of setOffs(invoices, settledInvoices)) {
+    const { paid = 0, credited = 0, installments = {}, ...own } = settled.get(id) ?? {};
+    const all = credited + sumMoney(parts, ({ amount }) => amount);
+    settled.set(id, { ...own, id, companyId: "", paid, credited: all, installments });
+  }
+  return settled;
+});
+
 export function invoiceRows(invoices: readonly Invoice[], context: AiContext): Row[] {
   const { refusals } = context;
   const known = knownRows(context.customers, context.accounts, todayUtc());
-  const settledInvoices = recordsById(context.settledInvoices);
+  const settledInvoices = settledWithNotes(context.invoices, context.settledInvoices);
   return invoices.map((invoice) => {
     const settled = settledInvoices.get(invoice.id);
     const refusal = refusals.get(invoice.id);
@@ -118,6 +162,7 @@ function newInvoiceRow(
     total: sign * invoice.totale,
     left,
     states: statesOf(invoice, left, dues[0]?.dueDate ?? dueDate, settled?.paid),
+    setOff: setOffs(context.invoices, context.settledInvoices).get(id),
     withheld: sign * (invoice.withholding?.amount ?? 0),
     isApart: !isEconomicallyRelevantInvoice(invoice),
     reason: refusal?.message,
@@ -127,7 +172,7 @@ function newInvoiceRow(
       account: booked.map(({ account }) => account).join(", "),
       purpose: [...new Set(invoice.lines.map(({ description }) => description)), ...corrected].join(", "),
     },
-    parts: booked.length > 1 ? booked.map((one) => partOf(invoice, one)) : undefined,
+    parts: invoice.lines.length > 1 ? booked.flatMap((one) => partsOf(invoice, one)) : undefined,
     duesPaid: dues[0] && dues[0].open === dues[0].amount ? dues[0].place - 1 : undefined,
     dues:
       dues.length > 0
@@ -159,11 +204,13 @@ function wordsOf({ account, lines }: Booked): string[] {
   return [account].concat(lines.map(({ description }) => description));
 }
 
-/** What an invoice puts on one of its accounts. Its VAT is shared out by their amounts. */
-function partOf(invoice: Invoice, booked: Booked): RowPart {
+/** What each line of an invoice puts on its account. Its VAT is shared out by their amounts. */
+function partsOf(invoice: Invoice, { account, lines }: Booked): RowPart[] {
   const withVat = invoice.imponibile === 0 ? 1 : invoice.totale / invoice.imponibile;
-  const net = invoiceAccountingSign(invoice) * sumMoney(booked.lines, invoiceLineTaxable);
-  return { account: booked.account, matter: wordsOf(booked), net, total: roundMoney(net * withVat) };
+  return lines.map((line) => {
+    const net = invoiceAccountingSign(invoice) * invoiceLineTaxable(line);
+    return { account, matter: wordsOf({ account, lines: [line] }), net, total: net * withVat };
+  });
 }
 
 /** What was bought or sold without an invoice: receipts, a shop's takings, what is entered by hand. */
@@ -286,9 +333,7 @@ export function invoicePayments(invoices: readonly Invoice[], context: AiContext
         total: amount,
         // A customer keeps it back when he pays.
         withheld: roundMoney(((row.withheld ?? 0) * amount) / (paid[place]!.amountDue || amount)),
-        left: undefined,
-        dues: undefined,
-        parts: undefined,
+        ...{ left: undefined, setOff: undefined, dues: undefined, parts: undefined },
         isApart: false,
         states: ["paid", ...wasLate(date, dueDate), ...(isInPart ? (["inPart"] as const) : [])],
       };

@@ -18,7 +18,11 @@ export function asOfDay(rows: readonly Row[], day: string, context: AiContext): 
         creditsOn(context, id).filter(({ note }) => note.issueDate > day),
         ({ amount }) => amount,
       );
-      const since = documentId ? paid + credited : paidDate > day ? total : 0;
+      const setOff = sumMoney(
+        (row.setOff ?? []).filter(({ date }) => date > day),
+        ({ amount }) => amount,
+      );
+      const since = documentId ? paid + credited + setOff : paidDate > day ? total : 0;
       const open = roundMoney(left + since);
       return { ...row, left: open, leftOn: day, dues: undefined, states: standing(open, dueDate, day) };
     });

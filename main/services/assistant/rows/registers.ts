@@ -1,4 +1,5 @@
 import { isMoneyAccount } from "../../../../shared/accounts";
+import { isVatRelevantInvoice } from "../../../../shared/amounts";
 import { counterpartyOperationalKind } from "../../../../shared/cash";
 import { accountingRegimeOn, vatPeriodicityOf } from "../../../../shared/companies";
 import type { BalanceLine, Company, Counterparty, InvoiceCycle } from "../../../../shared/contracts";
@@ -73,8 +74,11 @@ export function partyRows({ customers, invoices }: AiContext): Row[] {
       partyId: id,
       partyName: denominazione,
       kind: kindsOfParty[counterpartyOperationalKind(kind, cycles)]!,
-      // The day on which one first dealt with him: "clienti nuovi".
-      date: ofParty.map(({ issueDate }) => issueDate).sort()[0],
+      // The day on which one first dealt with him: "clienti nuovi". Nobody has sold anything with a draft.
+      date: ofParty
+        .filter(isVatRelevantInvoice)
+        .map(({ issueDate }) => issueDate)
+        .sort()[0],
       fields: {
         ...{ pec, email, vatNumber: partitaIva, taxCode: codiceFiscale, sdiCode: codiceSdi },
         address: addressOf(party),

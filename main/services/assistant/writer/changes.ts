@@ -5,7 +5,8 @@ import { agree, exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import type { Found, Group } from "../executor/found";
 import { asksForDocuments, asksForRest, countOf, sumOf, withoutNotes } from "../executor/worth";
-import { figureText, isUnknown } from "./figures";
+import type { Row } from "../query";
+import { countFirst, figureText, isUnknown } from "./figures";
 import { groupName, periodLabel, whatWasRead } from "./labels";
 import {
   differenceText,
@@ -73,7 +74,19 @@ export function comparison({ query, rows, before, bills = [], ofKnownMonths }: F
   const isOfNothing = [...rows, ...(sameDays ?? whole).rows].every(isUnknown);
   if (isOfNothing)
     return [`Non c'è ancora niente da confrontare. ${all}`, `Nel periodo ${label}: ${figureText(whole.rows, query)}.`];
-  const [now, then] = [sumOf(ofKnownMonths ?? rows, query), sumOf((sameDays ?? whole).rows, query)];
+  // "Ho fatto più fatture dell'anno scorso?"
+  const isOfNumber = asksForDocuments(query);
+  const measure = (own: readonly Row[]) => (isOfNumber ? countOf(withoutNotes(own)) : sumOf(own, query));
+  const [now, then] = [measure(ofKnownMonths ?? rows), measure((sameDays ?? whole).rows)];
+  if (isOfNumber) {
+    const more = now === then ? "Altrettante" : `${Math.abs(now - then)} in ${now > then ? "più" : "meno"}`;
+    const until = sameDays ? `, ${then} fino allo stesso giorno` : "";
+    const [own, other] = [countFirst(rows, query), countFirst(whole.rows, query)];
+    return [
+      `${more}${sameDays ? " allo stesso giorno" : ""}. ${read}: ${own}.`,
+      `Nel periodo ${label}: ${other}${until}.`,
+    ];
+  }
   // A time without anything is named first.
   if (whole.rows.length === 0 && !isGuess)
     return [`Nel periodo ${label} non risulta nulla: ${differenceText(now, then)}. ${all}`];
@@ -149,7 +162,7 @@ export function average({ query, rows, groups, bills = rows }: Found, read: stri
     (withoutNotes(rows).every(({ kind }) => kind.includes("invoice")) ? "a fattura" : "l'uno");
   const vat = !asksForRest(query) && exceeds(withVat, mean) ? ` senza IVA, ${formatEuro(withVat)} con IVA` : "";
   const isOfSales = query.per === "month" && rows.length > 0 && rows.every((row) => row.rows === "sales");
-  const billed = withoutNotes(rows);
+  const billed = withoutNotes(counted_);
   const areInvoices = billed.every(({ kind }) => kind.includes("invoice"));
   const [one, many] = areInvoices ? ["fattura", "fatture"] : ["documento", "documenti"];
   const number = String(Math.round((countOf(billed) / count) * 10) / 10).replace(".", ",");

@@ -4,7 +4,7 @@ import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import { isNothing } from "../executor/found";
 import { asDue } from "../executor/matching";
-import { asksForRest, countOf, daysOf, isLate, lateAmong, lateCostOf, sumOf } from "../executor/worth";
+import { asksForRest, countOf, daysOf, isLate, lateCostOf, sumOf } from "../executor/worth";
 import type { Kind, Query, Row, RowKind } from "../query";
 import { formatIsoDate } from "../text";
 
@@ -178,11 +178,6 @@ function figureOf(given: readonly Row[], query: Query): string {
     const unsent = more > 0 ? `, ${formatEuro(more)} con le fatture ancora da inviare` : "";
     return `finora nulla da versare${credit > 0 ? `, a credito di ${formatEuro(credit)}` : ""}${unsent}`;
   }
-  if (query.state === "late" && rows.some(isNote) && !rows.every(isNote)) {
-    const billed = rows.filter((row) => !isNote(row));
-    const notes = countText(rows.filter(isNote), { ...query, only: { kind: ["creditNote"] } });
-    return `${amount} (${countText(billed, query)} per ${formatEuro(sumOf(billed, query))} meno ${notes})`;
-  }
   if (asksForRest(query)) return `${amount} (${count})${lateText(rows, query)}${runningText(rows, query)}`;
   const total = sumMoney(rows, (row) => row.total);
   const isWithVat = exceeds(Math.abs(total - sumMoney(rows, (row) => row.net)), 0) && !query.rows.includes("taxes");
@@ -211,14 +206,12 @@ function advanceText(rows: readonly Row[], query: Query): string | undefined {
   return `, di cui ${formatEuro(paidAhead)} di acconto e ${formatEuro(rest)} di saldo`;
 }
 
-const isNote = ({ kind }: Row) => kind.includes("creditNote");
-
 function lateText(rows: readonly Row[], query: Query): string {
   const dues = rows.flatMap(asDue);
-  const late = lateAmong(dues);
+  const late = dues.filter(isLate);
   if (query.state === "late" || late.length === 0) return "";
-  if (dues.every((row) => isLate(row) || isNote(row))) return ", già scaduti";
-  return `, di cui ${formatEuro(sumOf(late, query))} già scaduti (${countOf(late.filter((row) => !isNote(row)))})`;
+  if (late.length === dues.length) return ", già scaduti";
+  return `, di cui ${formatEuro(sumOf(late, query))} già scaduti (${countOf(late)})`;
 }
 
 /** VAT of a time that hasn't ended may still change. */

@@ -6,7 +6,7 @@ import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
 import { run } from "../executor/run";
-import { graceDays, lateAmong } from "../executor/worth";
+import { graceDays, isLate } from "../executor/worth";
 import { billedFor, ever, movedFor, type Query, type Row } from "../query";
 import { formatIsoDate } from "../text";
 import { figureText } from "./figures";
@@ -44,7 +44,7 @@ export function habitOf(query: Query, rowsOf: RowsOf, context: AiContext): Told 
   if (paid.length === 0) return undefined;
   const wasLate = paid.some((row) => daysLate(row) > graceDays);
   const late = wasLate ? paid.filter((row) => daysLate(row) > 0) : [];
-  const open = lateAmong(bills);
+  const open = bills.filter(isLate);
   const now = `ora no: in ritardo ${formatEuro(sumMoney(open, ({ left = 0 }) => left))}`;
   const always = period && open.length === 0 ? "Sempre in tempo" : "Finora sempre in tempo";
   const soFar = open.length > 0 ? `${always}, ${now}` : always;

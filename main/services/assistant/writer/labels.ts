@@ -1,7 +1,7 @@
 import { dateIso, monthLabel, quarterLabel, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import type { AiContext } from "../context";
-import type { Kind, Period, Query, Row, RowKind, RowState } from "../query";
+import { billedFor, type Kind, type Period, type Query, type Row, type RowKind, type RowState } from "../query";
 import { sources } from "../rows/rows";
 import { duties } from "../rows/taxes";
 import { formatIsoDate } from "../text";
@@ -118,7 +118,14 @@ export function periodLabel({ from, to }: Period): string {
   return `dal ${formatIsoDate(from)} al ${formatIsoDate(to)}`;
 }
 
-const byDate = { own: "", due: "in scadenza ", taxPeriod: "di competenza ", standing: "situazione al " } as const;
+const byDate = {
+  ...{ own: "", due: "in scadenza ", taxPeriod: "di competenza " },
+  ...{ standing: "situazione al ", billed: "", moved: "" },
+} as const;
+
+/** "Di maggio 2026", "del 2026", "del 3° trimestre", "dal 1° marzo". */
+export const ofTime = (label: string) =>
+  `${/^\d/.test(label) ? "del " : /^(?:dal|fino) /.test(label) ? "" : "di "}${label}`;
 
 function timeLabel({ rows, time }: Query): string | undefined {
   // What is in the bank is so on a day.
@@ -129,7 +136,9 @@ function timeLabel({ rows, time }: Query): string | undefined {
   if (time?.by === "standing") return `${byDate.standing}${formatIsoDate(time.periods[0]!.to)}`;
   const isAhead = time?.by === "due" && time.periods.every(({ from, to }) => from === todayUtc() && to === "");
   if (isAhead) return "non ancora scaduti";
-  return time && `${byDate[time.by]}${listed(time.periods.map(periodLabel))}`;
+  const label = time && listed(time.periods.map(periodLabel));
+  const isOfBills = time?.by === "billed" && rows.every((kind) => kind in billedFor);
+  return time && (isOfBills ? `sulle fatture ${ofTime(label!)}` : `${byDate[time.by]}${label}`);
 }
 
 export function partyName(id: string, { customers }: Pick<AiContext, "customers">): string {

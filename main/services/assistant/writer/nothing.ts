@@ -5,6 +5,7 @@ import { type Found, isForgotten } from "../executor/found";
 import { type Kind, times } from "../query";
 import { duties, seesDuties } from "../rows/taxes";
 import { isOfMoney } from "./figures";
+import { listed, partyNames } from "./labels";
 import { rowLine } from "./rows";
 import { isOfNamed, unissuedIn } from "./states";
 import { nextTo, yesOrNo } from "./verdict";
@@ -32,6 +33,9 @@ export function nothing(found: Found, read: string, context: AiContext): string[
   // "La fattura di Rossi com'è finita?" It was refused.
   const [other] = isOfNamed(found) ? unissuedIn(found) : [];
   if (other && !query.state) return [`${query.ask === "whether" ? "Non ancora. " : ""}${rowLine(other, context)}.`];
+  // "Paga puntuale?" He has had nothing to pay yet.
+  if (query.state === "inTime" && query.only?.party && isOfMoney(query))
+    return [`${listed(partyNames(query.only.party, context))}: finora non c'era nulla da pagare.`];
   // "Posso chiudere giugno?" on the 9th
   const isOfClosing = query.rows.join() === "work" && query.only?.kind?.join() === "closure";
   const isRunning = query.time?.by === "taxPeriod" && query.time.periods.every(({ to }) => to >= todayUtc());

@@ -5,7 +5,7 @@ import type { AiContext } from "../context";
 import { isOnBoth, unmarkedIn } from "../executor/counting";
 import { type Found, isForgotten } from "../executor/found";
 import { groupsOf, isOfThoseAway, longAway } from "../executor/groups";
-import { isLate, sumOf } from "../executor/worth";
+import { isLate, isRefund, sumOf } from "../executor/worth";
 import { yearResult } from "../figures";
 import type { Row } from "../query";
 import { hasModule } from "../roles";
@@ -62,6 +62,18 @@ const stillRunning: Remark = ({ query, apart }, context) => {
   const isOther = query.value === "credit" || query.value === "lateCost";
   return (
     running.length > 0 && !isOther && areFew && `In più: ${running.map((row) => rowLine(row, context)).join("; ")}.`
+  );
+};
+
+/** "Quanto mi devono i clienti?" What one of them gets back is no part of what the others owe. */
+const toGiveBack: Remark = ({ query: { state }, apart }, context) => {
+  const notes = state === "open" ? apart.filter(isRefund) : [];
+  return (
+    notes.length > 0 &&
+    `A parte: ${notes
+      .slice(0, 3)
+      .map((row) => rowLine(row, context))
+      .join("; ")}.`
   );
 };
 
@@ -178,6 +190,7 @@ const allRemarks: readonly Remark[] = [
   ofBalance,
   documentsAlone,
   stillRunning,
+  toGiveBack,
   everyThreeMonths,
   stampDuty,
   waysOfAdvance,

@@ -179,6 +179,15 @@ function payees({ partyName, fees = [] }: Row): string | undefined {
 
 const mostPayees = 3;
 
+/** "Meno 610,00 € della nota di credito 10/2026", and on the note the invoice. */
+function setOffText({ setOff = [] }: Row): string {
+  const parts = setOff.map(({ title, amount }) => {
+    const name = title[0]!.toLowerCase() + title.slice(1);
+    return amount > 0 ? `, meno ${formatEuro(amount)} della ${name}` : `, ${formatEuro(-amount)} tolti dalla ${name}`;
+  });
+  return parts.join("");
+}
+
 /** "Fattura 8/2026 del 22/04/2026, Hotel Miramare Srl, 9.028,00 €: da incassare 5.028,00 €, ..." */
 export function rowLine(row: Row, context: AiContext, isOfOne = context.companyCount === 1): string {
   const { title, companyId, rows, total } = row;
@@ -188,7 +197,10 @@ export function rowLine(row: Row, context: AiContext, isOfOne = context.companyC
   const standing = isOfRunningTime(row)
     ? `periodo ancora in corso, finora ${soFar(row)}`
     : (openOn(row) ??
-      paidInPart(row, context) + (paidForLess(row, context) ?? standingText(row)) + vatOfBuyer(row, context));
+      paidInPart(row, context) +
+        (paidForLess(row, context) ?? standingText(row)) +
+        setOffText(row) +
+        vatOfBuyer(row, context));
   return [[owner, title, rows !== "parties" && payees(row), amount].filter(Boolean).join(", "), standing]
     .filter(Boolean)
     .join(": ");

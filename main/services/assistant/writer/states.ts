@@ -1,5 +1,6 @@
 import { descending } from "../../../../shared/lists";
 import type { Found } from "../executor/found";
+import { isRefund } from "../executor/worth";
 import type { Query, Row, RowKind } from "../query";
 
 // How the rows stand that an answer tells.
@@ -8,9 +9,9 @@ export function asksForDelay({ state }: Query): boolean {
   return state === "late" || state === "delayed";
 }
 
-export const isPaid = ({ states }: Row) => states.includes("paid");
+export const isPaid = (row: Row) => row.states.includes("paid") || isRefund(row);
 
-export const isOpen = ({ states }: Row) => states.includes("open");
+export const isOpen = (row: Row) => row.states.includes("open") && !isRefund(row);
 
 export const toPay: ReadonlySet<RowKind> = new Set(["purchases", "taxes"]);
 
