@@ -136,6 +136,8 @@ export interface AiMessage {
     state?: string[];
     month?: string[];
     period?: string[];
+    within?: string[];
+    due?: string;
   };
   createdAt: string;
 }

@@ -113,6 +113,10 @@ export interface Named extends QueryFilter {
   month?: string[];
   /** The first and the last day of the only time that a tax was told for. */
   period?: string[];
+  /** The first and the last day of the time that a ranking was made over, whether it was said or not. */
+  within?: string[];
+  /** The day on which what was told falls due: "e dopo?" */
+  due?: string;
 }
 
 export const asks = ["amount", "number", "whether", "when", "why", "average", "overview"] as const;

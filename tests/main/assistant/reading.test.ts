@@ -1359,7 +1359,7 @@ test.each<[string[], Query]>([
   [["quanta iva deve Montebello?", "chi gli deve soldi?"], { ...owed, only: { company: ["farm"] }, per: "party" }],
   [
     ["il canile deve soldi a Montebello?", "e gli altri?"],
-    { ...owed, only: { company: ["farm"], without: ["kennel"] } },
+    { ...owed, ask: "whether", only: { company: ["farm"], without: ["kennel"] } },
   ],
   [
     ["quanta iva deve Montebello?", "e gli altri?"],
@@ -1631,6 +1631,41 @@ test.each<[string[], Exchange["named"], object]>([
     { ...sold, per: "month", first: most, time: { ...thisYear, periods: [lastYear.time] } },
   ],
 ])("%j after what was told: %j", async (questions, named, query) => {
+  expect(await read(questions, owner, named)).toEqual([{ is: "query", query }]);
+});
+
+const due16 = { due: "2026-12-16", period: ["2026-11-01", "2026-11-30"] };
+const afterThat = { by: "due" as const, periods: during("2026-12-17", "") };
+const twelveMonths = { by: "own" as const, periods: during("2025-11-01", "2026-11-20") };
+const bestSince = { ...bestCustomer, within: ["2025-11-01", "2026-11-20"] };
+// Who says one part of what was asked changes that part, and keeps all others.
+test.each<[string[], Exchange["named"], object]>([
+  [["quanto ho incassato a ottobre?", "e dal canile?"], undefined, { ...received, only: ofKennel, time: october }],
+  [["quanto ho fatturato al canile a ottobre?", "e in totale?"], undefined, { ...sold, time: october }],
+  [["quanta IVA devo versare?", "e in tutto?"], undefined, { rows: ["taxes"], state: "open", ask: "amount" }],
+  [
+    ["quanta IVA devo versare?", "e il resto?"],
+    undefined,
+    { rows: ["taxes"], state: "open", ask: "amount", apart: { ...vat, state: "open" } },
+  ],
+  [
+    ["quando devo pagare l'IVA?", "e dopo?"],
+    due16,
+    { ...vat, state: "open", ask: "when", first: next, time: afterThat },
+  ],
+  [["quando devo pagare l'IVA?", "e l'IRES?"], due16, { ...vat, state: "open", ask: "when", only: { kind: ["ires"] } }],
+  [["quando devo pagare l'IVA?", "e il canile?"], due16, { ...owed, ask: "when", only: ofKennel }],
+  // What has still to be paid is asked about, and no payment before it.
+  [
+    ["quanta IVA devo versare?", "l'ho già pagata?"],
+    due16,
+    { ...vat, state: "paid", ask: "whether", time: { by: "due", periods: during("2026-12-16") } },
+  ],
+  // A time that was only guessed is kept as it was told.
+  [["qual è il mio cliente migliore?", "quanto?"], bestSince, { ...sold, only: ofStable, time: twelveMonths }],
+  [["chi mi deve dei soldi?", "quanto?"], bestCustomer, { ...owed, per: "party" }],
+  [["quanto ho fatturato a ottobre?", "quanto manca?"], undefined, { ...owed, time: october }],
+])("%j changes one part", async (questions, named, query) => {
   expect(await read(questions, owner, named)).toEqual([{ is: "query", query }]);
 });
 

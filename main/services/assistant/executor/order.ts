@@ -69,7 +69,8 @@ export function nearest(found: Row[], query: Query): Row[] {
   // "Le prossime tre scadenze"
   if (next && first?.count) return inOrder.filter((row) => dayOf(row, query) >= next).slice(0, first.count);
   // "Quando mi paga Rossi?" Each of his invoices has its day.
-  const isOfSomebody = !first && query.only?.party !== undefined && !query.rows.includes("taxes");
+  const isOfSomebody =
+    !first && (query.only?.party ?? query.only?.without) !== undefined && !query.rows.includes("taxes");
   if (next) return inOrder.filter((row) => dayOf(row, query) === next || (isOfSomebody && dayOf(row, query) > next));
   // Of old dates without an amount nobody knows whether they are open: then the rule tells when the next one is.
   return inOrder.every(({ rows: of, left, duesPaid }) => of === "taxes" && left === undefined && !duesPaid)

@@ -4,7 +4,7 @@ import { withoutArrears } from "./arrears";
 import { isMark, isTime } from "./names";
 import { monthsOf, moved } from "./periods";
 import { type Sentence, unknownWords } from "./sentence";
-import { type Spoken, together } from "./spoken";
+import { lastAsked, type Spoken, together } from "./spoken";
 import { inFull, thingsIn } from "./things";
 import { ofTrade, periodsOf, traded } from "./values";
 
@@ -104,13 +104,14 @@ export function shareOfFirst(query: Query, { parties }: Sentence, { query: befor
 }
 
 const small =
-  /^(?:e|ed|ma|poi|cui|invece|anche|solo|vero|allora|quindi|a|ad|al|da|dal|di|del|(?:a|da|de|ne)ll[oa]?|(?:a|da|de|co)(?:i|gli|lle)|in|nel|per|il|lo|la|le|gli|i|l|quell\w+|quest\w*)$/;
+  /^(?:e|ed|ma|poi|cui|invece|anche|solo|vero|allora|quindi|a|ad|al|da|dal|di|del|(?:a|da|de|ne)ll[oa]?|(?:a|da|de|co)(?:i|gli|lle)|co[ln]|in|nel|per|il|lo|la|le|gli|i|l|quell\w+|quest\w*)$/;
 
 /** "E nel 2025?", "e Bianchi?" Who names nothing but another time or somebody else asks the same again. */
 export function askedAgain(sentence: Sentence, found: Query, spoken: Spoken): Query | undefined {
-  if (!spoken.query || isOfText(sentence, spoken)) return undefined;
+  const last = lastAsked(spoken);
+  if (!last || isOfText(sentence, spoken)) return undefined;
   // "Nient'altro?" - "anche Rossi?" Then he counts.
-  const { apart: _, ...query } = spoken.query;
+  const { apart: _, ...query } = last;
   const { words, past, due } = sentence;
   const { time } = found;
   const [isOfTime, isNamed] = [words.some(isTime), words.some(isMark)];
@@ -119,9 +120,15 @@ export function askedAgain(sentence: Sentence, found: Query, spoken: Spoken): Qu
   if (isNamed && !only) return undefined;
   if (!isOfTime) return isNamed || isOfArrears(sentence) ? { ...query, ...(only && { only }) } : undefined;
   // "Entra qualcosa questo mese?" - "e a ottobre?" What falls due is still to come.
-  const periods = query.time?.by === "due" && due ? periodsOf(due) : (time?.periods ?? []);
+  const periods =
+    query.time?.by === "due" && due
+      ? periodsOf(due)
+      : ((query.per === "month" && past ? periodsOf(past) : time?.periods) ?? []);
   const [before, period] = [query.time?.periods[0], periods[0]];
-  if (!before?.from || !period) return undefined;
+  if (!period) return undefined;
+  // "Abbiamo pagato Enel?" - "e l'anno scorso?"
+  if (!query.time && query.state === "paid" && isOfTrade(query)) return { ...query, time: { periods, by: "own" } };
+  if (!before?.from) return undefined;
   const { against, per, first } = query;
   const isHeld = against && "time" in against;
   // "Maggio è meglio di aprile?" - "e di maggio dell'anno scorso?" takes the place of what it is held against.

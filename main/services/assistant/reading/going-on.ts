@@ -1,17 +1,20 @@
-import { addDaysIso, daysBetween, todayUtc } from "../../../../shared/dates";
-import { ever, type Period, type Query } from "../query";
+import type { Counterparty } from "../../../../shared/contracts";
+import { addDaysIso, todayUtc } from "../../../../shared/dates";
+import type { Kind, Period, Query, QueryFilter, RowKind } from "../query";
+import { billedFor, ever, incomeTaxes, movedFor, otherSide } from "../query";
 import { ownWords } from "./again";
 import { ifPaid, latePayment, ofInstalments } from "./due";
 import { isMark, isTime } from "./names";
 import { isYear } from "./periods";
 import type { Sentence } from "./sentence";
-import type { Spoken } from "./spoken";
+import { lastAsked, type Spoken, together } from "./spoken";
 import { thingsIn } from "./things";
 import { around } from "./time-forms";
 import { isOver } from "./times";
-import { periodsOf, some, traded } from "./values";
+import { ofTrade, periodsOf, some, traded } from "./values";
 
-// A few words that name nothing themselves ask for another side of what was told just before, whatever that was.
+// "E in tutto?", "e il resto?", "e dopo?", "e l'IRES?", "quanto?" Who says one part of what was asked changes that part alone:
+// whom, what for, when, on which side, how it stands, or what is asked. All others stay, also where nothing is found then.
 
 type Rule = (
   said: string,
@@ -20,6 +23,144 @@ type Rule = (
   sentence: Sentence,
   things: readonly string[][],
 ) => Query | undefined;
+
+const isOwed = ({ state }: Query) => state === "open" || state === "late";
+const isOfTaxes = ({ rows }: Query) => rows.join() === "taxes";
+const monthOf = (month: string): Period => around(`${month}-01`, "mese");
+const rest = { which: "next", of: "date" } as const;
+
+/** The narrowest part of what was asked is the first to go. */
+const narrow = ["document", "instalment", "matter", "party", "kind", "company"] as const;
+
+const without = (last: Query, ...parts: (keyof QueryFilter)[]): Query => ({
+  ...last,
+  only: { ...last.only, ...Object.fromEntries(parts.map((part) => [part, undefined])) },
+});
+
+/** What was asked in one part less: "l'IVA di aprile" is one of all months, "la luce di aprile" is a part of what April cost. */
+function widened(last: Query): Query | undefined {
+  const part = narrow.find((one) => last.only?.[one] && (one !== "kind" || isOfTaxes(last)));
+  if (part && !(isOfTaxes(last) && last.time?.by === "taxPeriod")) return without(last, part, "things", "except");
+  return isOfTaxes(last) && last.time ? { ...last, time: undefined } : undefined;
+}
+
+/** "Quanto mi deve Rossi?" - "e in tutto?", "e tutti insieme?" */
+const inAll: Rule = (said, last, { series }) => {
+  const { only, per, first } = last;
+  const isOfEverybody = /^(?:in tutto )?(?:tutti(?: quanti)?(?: insieme)?|(?:tutti )?i clienti)$/.test(said);
+  if (isOfEverybody && (only?.party ?? only?.company)) return without(last, "party", "company");
+  // "E Bianchi?" - "e in totale?" is asked of both, "quanto in tutto?" of him alone.
+  const { only: all = {}, time } = together(series);
+  const areSeveral = series.length > 1 && JSON.stringify([all, time]) !== JSON.stringify([only ?? {}, last.time]);
+  if (!/^(?:quanto )?in (?:tutto|totale)$/.test(said) || areSeveral) return undefined;
+  if (first ?? per)
+    return { ...last, ask: last.ask === "when" ? "amount" : last.ask, first: undefined, per: undefined };
+  return said.startsWith("quanto") ? undefined : widened(last);
+};
+
+export const restSaid =
+  /^(?:(?:e|ma) )*(?:(?:co[nl]|a|di|da|per|su) )?(?:il resto|le altre(?: tasse)?|(?:chi|cos|che) altro)$/;
+
+/** "Quanto devo a Rossi?" - "e il resto?", "sono in ritardo con l'IVA?" - "e le altre?" */
+const theRest: Rule = (said, last) => {
+  // "Quanta IVA ho pagato?" - "e il resto?" has still to be paid.
+  if (!restSaid.test(said) || (said.endsWith("resto") && last.state === "paid" && isOfTaxes(last))) return undefined;
+  const apart: Query = { ...last, ask: "amount", first: undefined, per: undefined };
+  const all = said.endsWith("tasse") ? without(last, "kind", "matter", "instalment") : widened(last);
+  if (all ?? last.state === "late") return { ...(all ?? { ...last, state: "open", ask: "amount" }), apart };
+  const isToPay = last.state === "open" && last.rows.join() === "purchases";
+  return isToPay ? { rows: ["taxes"], state: "open", ask: last.ask } : undefined;
+};
+
+/** "Quando devo pagare l'IVA?" - "e dopo?", "e la prossima?" goes on from the day that was told. */
+const afterThat: Rule = (said, last, spoken, sentence) => {
+  const { state, only: { matter: [part] = [] } = {}, time } = last;
+  const isNext = /^(?:poi|(?:(?:la|lo|il|quell[ao]) )?(?:dopo|prossim\w|successiv\w|seguente)(?: quando(?: \w+)?)?)$/;
+  const [until = ""] = [spoken.named.due ?? "", time?.by === "due" ? time.periods.at(-1)!.to : ""].sort().reverse();
+  const isAhead = until >= todayUtc() && state !== "paid";
+  const isGone = state === "late" || state === "paid" || part === "saldo";
+  if (!isNext.test(said) || !(isOfTaxes(last) || isOwed(last)) || !(isAhead || isGone)) return undefined;
+  const same = without(last, "document", "instalment", ...(part === "secondo" ? (["matter", "kind"] as const) : []));
+  const next: Query = { rows: last.rows, only: same.only, state: "open", ask: "when", first: rest };
+  if (!isAhead) return ofInstalments(next, sentence, spoken);
+  return { ...next, time: { periods: [{ from: addDaysIso(until, 1), to: "" }], by: "due" } };
+};
+
+/** What was asked of some rows, asked of others: what is owed is owed, and of what was paid the money has moved. */
+function askedOf(rows: RowKind, last: Query, whom?: QueryFilter): Query {
+  const { state = isOfTaxes(last) ? "open" : undefined, ask, time } = last;
+  const only = { company: last.only?.company, ...whom };
+  const moved = state === "paid" && ask !== "whether" && movedFor[rows];
+  if (moved) return { rows: [moved], ask, only, time: time && { ...time, by: "own" } };
+  return { rows: [rows], state, ask, only, time: time?.by === "due" ? time : undefined };
+}
+
+const taxSaid = /^(?:(?:l|la|le|i|gli|di|per|il) )*(?:(iva|ires|irap|irpef|inps|inail|ritenute)|(secondo) acconto)$/;
+
+/** "Quando devo pagare l'IVA?" - "e l'IRES?", "e il secondo acconto?" */
+const ofTax: Rule = (said, last) => {
+  const [isSaid, tax, part] = taxSaid.exec(said) ?? [];
+  const only: QueryFilter = { kind: tax ? [tax as Kind] : undefined, matter: part ? [part] : undefined };
+  const isOfDay = last.rows.join() === "purchases" && last.state === "open" && last.ask === "when";
+  if (!isSaid || !(isOfTaxes(last) || isOfDay)) return undefined;
+  if (isOfDay) return askedOf("taxes", last, only);
+  const isOfYear = part !== undefined || incomeTaxes.includes(tax as Kind);
+  const time = isOfYear && last.time?.by === "taxPeriod" ? undefined : last.time;
+  return { ...last, only: { company: last.only?.company, ...only }, time };
+};
+
+/** After taxes: "e i clienti?", "e ai fornitori?", "e Rossi?"; after what others owe: "e noi?" */
+const ofOthers: Rule = (said, last, _, sentence) => {
+  const other = otherSide[last.rows.join() as RowKind];
+  if (other && last.state && /^(?:noi|loro a noi|noi a loro)$/.test(said))
+    return { ...askedOf(other, last, said === "noi" ? {} : { party: last.only?.party }), per: last.per };
+  if (!isOfTaxes(last)) return undefined;
+  const [, side] = /^(?:a|da|co)?i (clienti|fornitori)$/.exec(said) ?? [];
+  if (side) return askedOf(side === "clienti" ? "sales" : "purchases", last);
+  const [named] = sentence.parties as [Counterparty, ...Counterparty[]][];
+  if (!named || sentence.past || ownWords(sentence).length > 0) return undefined;
+  const rows = named[0].kind === "cliente" ? "sales" : "purchases";
+  // Of a lawyer there may be a tax.
+  const isOfFee = last.only?.kind?.includes("ritenute") && rows === "purchases";
+  return isOfFee ? undefined : askedOf(rows, last, { party: named.map(({ id }) => id) });
+};
+
+/** "Chi non ha ancora pagato?" - "quanto?" is asked of all of them, after a ranking of the first. */
+const howMuch: Rule = (said, last, { named }) => {
+  const { rows, per, first, only, value } = last;
+  if (said === "senza iva" && rows.every((one) => traded.has(one))) return last;
+  if (said !== "quanto" || !per || value || rows.some((one) => one !== "taxes" && !ofTrade.has(one))) return undefined;
+  if (!first) return { ...last, ask: "amount" };
+  const [month] = named.month ?? [];
+  const own: Query = { ...last, ask: "amount", per: undefined, first: undefined };
+  const whom = per === "party" || per === "company" ? named[per]?.slice(0, 1) : undefined;
+  if (whom?.length) return { ...own, only: { ...only, [per]: whom } };
+  return per === "month" && month ? { ...own, time: { periods: [monthOf(month)], by: "own" } } : undefined;
+};
+
+const stateSaid =
+  /^quell[aei] (?:gia |ancora )*(?:(da (?:pagare|versare)|non (?:pagat|versat|scadut)\w)|(?:pagat|versat)\w)$/;
+
+/** "E quelle già pagate?", "e quelle da pagare?" */
+const ofState: Rule = (said, last) => {
+  const [isSaid, owed] = stateSaid.exec(said) ?? [];
+  if (!isSaid || !isOfTaxes(last)) return undefined;
+  const same: Query = { ...last, first: undefined, ask: "amount" };
+  const ahead = { periods: [{ from: todayUtc(), to: "" }], by: "due" as const };
+  if (owed) return { ...same, state: "open", time: said.includes("scadut") ? ahead : undefined };
+  const begun = last.time?.periods.every(({ from }) => from <= todayUtc()) && last.time.periods;
+  return { ...same, state: "paid", time: { periods: begun || [around(todayUtc(), "anno")], by: "own" } };
+};
+
+/** "Quanto ho fatturato ad aprile?" - "quanto manca?" Of what was billed that is its own rest, of what came in all that is open. */
+const stillMissing: Rule = (said, last) => {
+  const isAsked = /^quanto (?:[mc]i )?(?:manca|(?:manca|resta) da (?:incassare|pagare))$/.test(said);
+  const kind = last.rows.join() as RowKind;
+  if (!isAsked || last.state || last.value || !otherSide[kind]) return undefined;
+  const billed = billedFor[kind];
+  const open: Query = { ...last, state: "open", ask: "amount", per: undefined, first: undefined };
+  return billed ? { ...open, rows: [billed], time: undefined } : open;
+};
 
 const isLeft =
   /^(?:(?:dopo|poi|alla fine|in banca|sul conto) )*(?:quanto|cosa|che) (?:mi|ci|gli|le) (?:rest|riman|rimarr|avanz)\w+(?: (?:dopo|poi|alla fine|sul conto|in banca|in cassa|in mano|in tasca))*$/;
@@ -32,93 +173,45 @@ const leftOncePaid: Rule = (said, _, { toPay }) =>
 const daysOfAll: Rule = (said, { rows, state, only }, { named }) => {
   const isAsked = /^(?:era(?:no)? per quando|per quando era(?:no)?|(?:entro )?quando scadeva(?:no)?)$/.test(said);
   const areSeveral = rows.join() === "requests" && (named.company?.length ?? 0) > 1;
-  return isAsked && areSeveral ? { rows, ...(state && { state }), ask: ["dueDate"], ...(only && { only }) } : undefined;
+  return isAsked && areSeveral ? { rows, state, ask: ["dueDate"], only } : undefined;
 };
 
-/** "Quanto ho fatto ad agosto?" - "e di scontrini?", "solo le fatture?" */
-const ofOneKind: Rule = (said, last) => {
-  const [, kind] =
-    /^(?:sol[oi] )?(?:(?:d|co|su|da|in|per)\w* )?(?:gli |i |le )?(scontrini|corrispettivi|fatture)$/.exec(said) ?? [];
-  const isSold = last.rows.every((one) => one === "sales" || one === "collections") && !last.state && !last.value;
-  return kind && isSold
-    ? { ...last, only: { ...last.only, kind: [kind === "fatture" ? "invoice" : "receipt"] } }
-    : undefined;
-};
-
-/** "L'affitto è aumentato?" - "e in un anno quanto fa in più?" That is told beside what it costs more each time. */
-const inAYear: Rule = (said, last) =>
-  last.against &&
-  last.only?.matter &&
-  /^(?:in|all) (?:un )?anno (?:quanto|quant) (?:e|fa|fanno|sono|viene)(?: (?:in|di) piu)?$/.test(said)
-    ? last
-    : undefined;
-
-/** "È stato pagato l'affitto?" - "con quanti giorni di ritardo?" What is paid is late no more, but was. */
-const delayOf: Rule = (said, { first: _, per: _per, ...last }, { named }) => {
-  const isAsked =
-    /^(?:con |di )?quant[oi] (?:giorni )?(?:(?:di |in )?ritardo|dopo(?: la scadenza)?|oltre la scadenza)$/.test(said);
-  const isPaid = last.state === "paid" && named.state?.length === 0;
-  return isAsked && isPaid ? { ...last, state: "delayed", ask: "whether" } : undefined;
-};
+const muchThen = /^quanto? (?:(era|erano|fu|stat[oa])|(?:rest|manc|tocc|dev)\w+(?: \w+)?)$/;
 
 /**
- * "Quanta IVA devo pagare il 16?" - "e ad aprile quant'era?" is the one of April, whether it is paid or not. "L'acconto l'ha
- * versato?" - "e quello di Rossi di quanto era?" is his advance.
+ * "Quanta IVA devo pagare?" - "e ad aprile quant'era?" is the one of April, whether it is paid or not. "Chi non ha pagato
+ * l'acconto IVA?" - "a Rossi quanto tocca?" is his advance, "e a gennaio quanto restava?" what December's has left.
  */
-const taxThen: Rule = (_, { rows, only, time }, __, sentence) => {
-  const { past, companies, parties } = sentence;
-  const isAsked = /^quanto? (?:era|erano|fu|stat[oa])$/.test(ownWords(sentence).join(" ")) && parties.length === 0;
-  if (!isAsked || rows.join() !== "taxes" || !(past || companies.length > 0)) return undefined;
-  const whose = companies.length > 0 && { company: companies.map(({ id }) => id) };
-  const when = past ? { periods: periodsOf(past), by: "taxPeriod" as const } : time;
-  return { rows, ask: "amount", ...((only || whose) && { only: { ...only, ...whose } }), ...(when && { time: when }) };
-};
-
-const isOwed = /^quanto? (?:rest|manc|tocc|dev)\w+(?: \w+)?$/;
-
-/**
- * "Chi non ha pagato l'acconto IVA?" - "a Rossi quanto tocca?" is asked of his advance, not of all that he owes, and "e a
- * gennaio quanto restava?" of what December's has left.
- */
-const afterAdvance: Rule = (_, { rows, only, time }, { named }, sentence) => {
-  const { companies, past, due } = sentence;
-  const isOfAdvance = rows.join() === "taxes" && /^(?:acconto|secondo)$/.test(only?.matter?.[0] ?? "");
-  if (!isOfAdvance || !isOwed.test(ownWords(sentence).join(" "))) return undefined;
-  const until = named.period?.[1] ?? time?.periods[0]?.to ?? "";
-  const rest = [past, due].find((one) => one && one.period.from > until && daysBetween(until, one.period.from) < 92);
-  if (past && !rest) return undefined;
-  const company = some(companies.map(({ id }) => id)) ?? only?.company ?? named.company;
-  const when = rest ? { periods: periodsOf(rest), by: "due" as const } : time;
+const muchOfTax: Rule = (_, last, { named }, sentence) => {
+  const { companies, parties, past } = sentence;
+  const [isAsked, was] = muchThen.exec(ownWords(sentence).join(" ")) ?? [];
+  const isOfAdvance = /^(?:acconto|secondo)$/.test(last.only?.matter?.[0] ?? "");
+  const isOther = parties.length === 0 && (past !== undefined || companies.length > 0);
+  const isLater = !past || past.period.from > (named.period?.[1] ?? "");
+  if (!isAsked || !isOfTaxes(last) || !isOther || !(was || (isOfAdvance && isLater))) return undefined;
+  const company = some(companies.map(({ id }) => id)) ?? last.only?.company;
+  const matter = was || !past ? last.only?.matter : undefined;
+  const time = past ? { periods: periodsOf(past), by: was ? ("taxPeriod" as const) : ("due" as const) } : last.time;
   return {
-    ...{ rows, state: "open", ask: "amount" },
-    only: { ...only, ...(company && { company }), ...(rest && { matter: undefined }) },
-    ...(when && { time: when }),
+    rows: last.rows,
+    state: was ? undefined : "open",
+    ask: "amount",
+    only: { ...last.only, company, matter },
+    time,
   };
-};
-
-/** "Quante rate ho pagato?", "l'IVA di marzo l'ho versata?" - "e la prossima?" is still to be paid. */
-const nextTax: Rule = (said, { rows, state, only }, spoken, sentence) => {
-  const isAsked = /^(?:la |quella )?(?:prossima|successiva|dopo)(?: quando(?: \w+)?)?$/.test(said);
-  if (!isAsked || rows.join() !== "taxes" || (state !== "paid" && only?.matter?.[0] !== "saldo")) return undefined;
-  const first = { which: "next", of: "date" } as const;
-  return ofInstalments({ rows, state: "open", ask: "when", ...(only && { only }), first }, sentence, spoken);
 };
 
 /** "L'acconto IVA l'avevo versato?" - "e il resto quando l'ho saldato?" An advance leaves the rest of its own period. */
 const restOfAdvance: Rule = (said, { rows, only }, { named }, { plain }) => {
   const [from, to] = named.period ?? [];
-  const isAsked = /\bil (?:resto|rimanente|saldo)\b(?! de)/.test(said);
-  if (!isAsked || rows.join() !== "taxes" || only?.matter?.[0] !== "acconto" || !from || !to) return undefined;
+  const isAsked = /\bil (?:resto|rimanente|saldo)\b(?! de)/.test(said) && rows.join() === "taxes";
+  if (!isAsked || only?.matter?.[0] !== "acconto" || !from || !to) return undefined;
   const isPaid = isOver(plain);
   // Its own amount is told with its day: what the period came to has the advance.
   const asked = isPaid || said.includes("quando") ? "when" : "amount";
-  return {
-    rows,
-    state: isPaid ? "paid" : "open",
-    ask: /\bquan/.test(said) ? asked : "whether",
-    only: { ...only, matter: undefined },
-    time: { periods: [{ from, to }], by: "taxPeriod" },
-  };
+  const ask = /\bquan/.test(said) ? asked : "whether";
+  const time = { periods: [{ from, to }], by: "taxPeriod" as const };
+  return { rows, state: isPaid ? "paid" : "open", ask, only: { ...only, matter: undefined }, time };
 };
 
 /** "La ritenuta l'ho versata?" - "e quelle di prima quando?" These are all before, not only the one next to it. */
@@ -133,7 +226,7 @@ const allBefore: Rule = (said, { rows, state, ask, only, time, first }, { named 
   const [begins, by] = from && !isOfYear ? [from, "taxPeriod" as const] : [asked?.from, isOfYear ? "own" : time?.by];
   const until = begins && by ? { periods: [{ from: "", to: addDaysIso(begins, -1) }], by } : ever;
   const which = first?.which === "last" ? { first: { ...first, after: 1, count: 5 } } : { time: until };
-  return { rows, state, ask: said.includes("quando") ? "when" : ask, ...(only && { only }), ...which };
+  return { rows, state, ask: said.includes("quando") ? "when" : ask, only, ...which };
 };
 
 /** "Sei sicuro che ci hai messo anche la fattura di Rossi?" */
@@ -147,38 +240,32 @@ const besideAdded =
  * of its invoices.
  */
 const addedThere: Rule = (_, last, { named }, sentence, things) => {
-  const { rows, state, ask, only, time, within = last } = last;
-  const [thing = []] = thingsIn(sentence, things);
-  const ofThing = thing[0]?.split(" ") ?? [];
+  const { rows, ask, only, time, within = last } = last;
+  const [matter] = thingsIn(sentence, things);
   const [party, company] = [sentence.parties.flat(), sentence.companies].map((all) => some(all.map(({ id }) => id)));
+  const ofThing = matter?.[0]?.split(" ") ?? [];
   const said = ownWords(sentence).filter((word) => !besideAdded.test(word) && !ofThing.includes(word));
   if (said.length === 0 || !said.every((word) => isAdded.test(word))) return undefined;
-  const matter = some(thing);
+  const [isOfTrader, isOfAny] = [party ?? matter, party ?? matter ?? company];
   // "Quanta IVA devo pagare?" - "lì dentro c'è anche ottobre?"
-  const month = !(party ?? company ?? matter) && rows.join() === "taxes" && ask === "amount" && sentence.past;
-  if (month) return { rows, ask, ...(only && { only }), time: { periods: periodsOf(month), by: "taxPeriod" }, within };
+  const month = !isOfAny && isOfTaxes(last) && ask === "amount" && sentence.past;
+  if (month) return { rows, ask, only, time: { periods: periodsOf(month), by: "taxPeriod" }, within };
   // "Quanto mi deve Bianchi?" Nobody else is in that.
-  const isOfOther = ask !== "whether" && ((party && only?.party) ?? (company && only?.company));
-  if (!(party ?? company ?? matter) || isOfOther) return undefined;
+  if (!isOfAny || (ask !== "whether" && ((party && only?.party) ?? (company && only?.company)))) return undefined;
   const [from, to] = named.period ?? [];
-  const ofVat = rows.join() === "taxes" && only?.kind?.includes("iva") && from && to;
-  const isOfBoth = (party ?? matter) && (ofVat || rows.join() === "result");
-  if ((party ?? matter) && !isOfBoth && !rows.every((one) => traded.has(one))) return undefined;
-  const when = isOfBoth && ofVat ? { periods: [{ from, to }], by: "own" as const } : time;
+  const ofVat = isOfTaxes(last) && only?.kind?.includes("iva") && from && to ? [{ from, to }] : undefined;
+  const isOfBoth = isOfTrader && (ofVat ?? rows.join() === "result");
+  if (isOfTrader && !isOfBoth && !rows.every((one) => traded.has(one))) return undefined;
+  // "E l'affitto l'hai contato?" Whoever was asked about before isn't meant any more.
+  const before = ask === "whether" ? { ...only, party: undefined, matter: undefined } : only;
+  const about = JSON.parse(JSON.stringify({ party, company, matter })) as QueryFilter;
+  if (!isOfBoth) return { rows, state: last.state, ask: "whether", only: { ...before, ...about }, time };
+  const both = { ...before, ...about, kind: undefined };
   return {
-    rows: isOfBoth ? ["sales", "purchases"] : rows,
-    ...(state && !isOfBoth && { state }),
+    rows: ["sales", "purchases"],
     ask: "whether",
-    only: {
-      ...only,
-      // "E l'affitto l'hai contato?" Whoever was asked about before isn't meant any more.
-      ...(ask === "whether" && { party: undefined, matter: undefined }),
-      ...(party && { party }),
-      ...(company && { company }),
-      ...(matter && { matter }),
-      ...(isOfBoth && { kind: undefined }),
-    },
-    ...(when && { time: when }),
+    only: both,
+    time: ofVat ? { periods: ofVat, by: "own" } : time,
   };
 };
 
@@ -187,8 +274,7 @@ const paidLater: Rule = (said, { rows, state, only, time }, _, sentence) => {
   const { paidOn, daysLate } = latePayment(sentence);
   const isAsked = ifPaid.test(said) && (paidOn ?? daysLate);
   if (!isAsked || !rows.includes("taxes") || state === "paid") return undefined;
-  const whatFor = { ...(only && { only }), ...(time && { time }) };
-  return { rows: ["taxes"], state: state ?? "open", value: "lateCost", ask: "amount", ...whatFor, paidOn, daysLate };
+  return { rows: ["taxes"], state: state ?? "open", value: "lateCost", ask: "amount", only, time, paidOn, daysLate };
 };
 
 const gap = /\b(?:quanto|differenza)\b.* (?:(miglior|peggior)\w+|second\w)\b/;
@@ -199,9 +285,8 @@ const toOtherMonth: Rule = (said, { rows, only, time, per, first }, { named: { m
   const isOfEnd = end && first?.which === (end === "miglior" ? "least" : "most");
   const other = isOfEnd ? others.findLast((month) => month < todayUtc().slice(0, 7)) : end ? undefined : others[0];
   if (!isAsked || per !== "month" || !told || !other) return undefined;
-  const [own, against] = [told, other].map((month) => around(`${month}-01`, "mese")) as [Period, Period];
-  const when = { periods: [own], by: time?.by ?? "own" };
-  return { rows, ask: "amount", ...(only && { only }), time: when, against: { time: against } };
+  const when = { periods: [monthOf(told)], by: time?.by ?? "own" };
+  return { rows, ask: "amount", only, time: when, against: { time: monthOf(other) } };
 };
 
 const ofRefusal = /\b(?:perche|come mai)\b.*\b(?:hanno|stata) (?:scart|rifiut|respin)\w+$/;
@@ -212,12 +297,6 @@ export function whyRefused({ plain, words }: Sentence, { named, company }: Spoke
   const document = named.document?.length === 1 && named.state?.includes("refused") ? named.document : undefined;
   return { rows: ["sales"], state: "refused", ask: "why", only: { company, document } };
 }
-
-/** "Una bolletta della luce non è arrivata, quale?" - "di solito di quant'è?" is asked of those that are there. */
-const usualOfMissing: Rule = (said, { rows, state, only }) =>
-  state === "missing" && only?.matter && /\b(?:di solito|normalmente|in genere|in media)\b/.test(said)
-    ? { rows, ask: "average", only }
-    : undefined;
 
 /** "Qualche trimestrale è indietro con l'IVA?" - "e contando anche i mensili?" is asked of either. */
 const ofAllPayers: Rule = (said, last) => {
@@ -238,34 +317,99 @@ const otherEnd: Rule = (said, { first, ...last }, { text }) => {
 };
 
 const rules: readonly Rule[] = [
-  otherEnd,
-  usualOfMissing,
-  ofAllPayers,
-  toOtherMonth,
-  paidLater,
-  leftOncePaid,
-  daysOfAll,
-  ofOneKind,
-  inAYear,
-  delayOf,
-  taxThen,
-  afterAdvance,
-  nextTax,
   restOfAdvance,
-  allBefore,
-  addedThere,
+  ...[inAll, theRest, afterThat, ofTax, ofOthers, howMuch, ofState, stillMissing],
+  ...[otherEnd, ofAllPayers, toOtherMonth, paidLater, leftOncePaid, daysOfAll, muchOfTax, allBefore, addedThere],
 ];
 
 /** What is asked for, where the words alone don't say it and what was told does. */
 export function anotherSide(sentence: Sentence, spoken: Spoken, things: readonly string[][]): Query | undefined {
-  const { query, section } = spoken;
-  if (!query || section) return undefined;
+  const query = lastAsked(spoken);
+  if (!query || spoken.section) return undefined;
   const said = sentence.plain
     .replace(/^(?:(?:e|ed|ma|ok|quindi|allora|dunque|poi|invece) )+/, "")
     .replace(/ (?:invece|vero|allora|no|giusto)$/, "");
   for (const rule of rules) {
     const asked = rule(said, query, spoken, sentence, things);
-    if (asked) return asked;
+    if (asked) return tidy(asked);
   }
   return undefined;
+}
+
+/** Without parts that are empty. */
+function tidy(query: Query): Query {
+  const { only, ...others } = JSON.parse(JSON.stringify(query)) as Query;
+  return Object.keys(only ?? {}).length > 0 ? { ...others, only } : others;
+}
+
+const ofAnyone =
+  /\b(?:chi|qual[ei]|client[ei]|aziend[ae]|ditt[ae]|nessuno|qualcuno|tutt[ie]|altr[ie]|loro|studio|nostr[ie])\b/;
+const ofThem = /^(?:e |ma )?(?:(?:quant\w|cosa|quando) (?:\w+ )?)?(?:\w+[ao]no|devono)\b/;
+const ofAllTaxes = /\b(?:tass\w+|impost\w+|f24|tribut\w+|altr\w|tutt\w|total\w+|scadenz\w+)\b/;
+
+/**
+ * What isn't said anew stays as it was: of the client who was named, until another is or all are asked for ("a dicembre
+ * altro?"), of those who were listed ("chi liquida ogni tre mesi?" - "e quanto versano lunedì?"), of the same tax, and without
+ * what was left out.
+ */
+export function stillOfSame(query: Query, { plain, companies, parties, words }: Sentence, spoken: Spoken): Query {
+  const { query: before, named, section } = spoken;
+  const { rows, state, ask, only = {}, per, time } = query;
+  const isOpen = !(only.company ?? only.party ?? only.document) && companies.length + parties.length === 0;
+  if (!before) return query;
+  const isOfList = before.rows.join() === "companies" || (before.per === "company" && !before.first);
+  const areListed = isOfList && (before.only ?? before.state ?? before.time) && ofThem.test(plain);
+  if (isOpen && areListed && named.company && !ofAnyone.test(plain))
+    return { ...query, only: { ...only, company: named.company } };
+  // "Il fornitore più caro?" - "l'abbiamo pagato?"
+  const isOfFirst =
+    before.per === "party" &&
+    before.first &&
+    /\b(?:l[oae]?|gli) (?:(?:abbiamo|ho) \w+t[oaie]\b|pag|dev|dobb)/.test(plain);
+  if (isOpen && isOfFirst && named.party && rows.every((one) => traded.has(one)))
+    return { ...query, only: { ...only, party: named.party.slice(0, 1) } };
+  if (section || String(before.rows) !== String(rows)) return query;
+  // "Chi ci deve dei soldi?" - "quando scade?" Of a few each has his day; otherwise their names say nothing more.
+  const areAll = (key: "party" | "company") =>
+    (named[key]?.length ?? 0) > 1 && String(only[key] ?? named[key]) === String(named[key]) && !before.only?.[key];
+  const isOfSame = isOwed(before) && isOwed(query) && !before.first && !before.time && !time;
+  const isNamed = (key: "party" | "company") =>
+    !(isOfSame && areAll(key) && String(before.only?.kind) === String(only.kind));
+  const areFew = ask === "when" && !query.first && traded.has(rows[0]!) && (named.party?.length ?? 6) < 6;
+  const isNarrower = only.kind ?? only.matter ?? only.party ?? only.document ?? only.instalment;
+  const isWithout = !isNarrower && before.state === state && !/\b(?:tutt|total)/.test(plain);
+  const isOfClient = before.only?.company?.length === 1 && isOpen && per !== "company" && !ofAnyone.test(plain);
+  const isOfTax = isOfTaxes(query) && !isNarrower && words.length < 6 && !ofAllTaxes.test(plain);
+  // "Quanta IVA devo pagare?" - "l'ho già pagata?" is asked of that which was told, and of none before it.
+  const isOfTold = isOfTaxes(query) && state === "paid" && before.state === "open" && !time && named.due;
+  const { company, except, kind, matter } = before.only ?? {};
+  const kept: QueryFilter = {
+    party: isNamed("party") ? only.party : areFew ? named.party : undefined,
+    company: isOfClient ? company : isNamed("company") ? only.company : undefined,
+    ...(isWithout && except && { except }),
+    ...(isOfTax && { kind, matter }),
+  };
+  const due = isOfTold && { periods: [{ from: isOfTold, to: isOfTold }], by: "due" as const };
+  return tidy({ ...query, only: { ...only, ...kept }, ...(due && { time: due }) });
+}
+
+/** A time that nobody says anew is the one before, as what is asked now has it. */
+export function timeKept(query: Query, { past, plain, words }: Sentence, spoken: Spoken): Partial<Query> {
+  const { query: asked, named, section } = spoken;
+  const before = lastAsked(spoken);
+  const { rows, state, only, first, time } = query;
+  const isOfTrade = rows.every((one) => ofTrade.has(one)) && !isOwed(query);
+  if (past || !before?.time || section || !isOfTrade) return {};
+  const [[month], [who]] = [named.month ?? [], named.party ?? []];
+  const isOfMonth = month !== undefined && before.per === "month";
+  // "Chi è il cliente migliore?" - "quante fatture?" is asked of the time in which he was the best.
+  const isOfBest = !asked!.time && before.per === "party" && who !== undefined && only?.party?.join() === who && !state;
+  const isMore = /^e (?:quanto )?(?:(?:ho|abbiamo|ha|hanno) )?\w+[aiu]to$/.test(plain);
+  const isKept = time ? time.periods === before.time.periods : isMore || isOfBest || (isOfMonth && words.length < 4);
+  if (!isKept) return {};
+  // "In che mese ho speso di più?" - "per cosa?", "e incassato?"
+  if (isOfMonth && before.first && !first)
+    return { time: { periods: [monthOf(month)], by: "own" }, per: query.per === "month" ? undefined : query.per };
+  const hasBegun = before.time.periods.every(({ from }) => from && from <= todayUtc());
+  return hasBegun ? { time: { ...before.time, by: "own" } } : {};
 }

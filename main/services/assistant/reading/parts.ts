@@ -5,6 +5,7 @@ import { spokenNumber } from "../claims";
 import { incomeTaxes, type Kind, type Query, type QueryFilter, type RowField, type RowKind, rowFields } from "../query";
 import { shareOfFirst } from "./again";
 import { byItsTime, latePayment, ofOtherSide, settled } from "./due";
+import { stillOfSame, timeKept } from "./going-on";
 import { notInData } from "./language";
 import type { Lexicon } from "./lexicon";
 import type { Guess, Guesses, Part } from "./net";
@@ -251,6 +252,7 @@ export function queryOf(
   query.time = settled(time, query, sentence);
   query.time = timeBefore(query, sentence, spoken) ?? query.time;
   query.time ??= ofOtherSide(query, sentence, spoken.query);
+  Object.assign(query, timeKept(query, sentence, spoken));
   // A certificate is written for the year before.
   if (query.value === "withheld" && only.kind?.includes("cu"))
     query.time ??= { periods: [shifted(around(todayUtc(), "anno"), -1)], by: "own" };
@@ -268,34 +270,6 @@ export function queryOf(
   const ofTime = byItsTime.reduce((one, meaning) => meaning(one, sentence, spoken), query);
   const ofThings = stillOfSame(amongThings(ofTime, sentence, asked), sentence, spoken);
   return JSON.parse(JSON.stringify(shareOfFirst(ofThings, sentence, spoken))) as Query;
-}
-
-const ofOthers =
-  /\b(?:chi|qual[ei]|client[ei]|aziend[ae]|ditt[ae]|nessuno|qualcuno|tutt[ie]|altr[ie]|loro|studio|nostr[ie])\b/;
-
-/**
- * What is asked on stays as it was: of the client who was named, until another is or all are asked for ("a dicembre altro?"),
- * and without what was left out ("c'è qualche tassa scaduta oltre all'IVA?" - "di quanto è?").
- */
-function stillOfSame(query: Query, { plain, companies }: Sentence, { query: before, named }: Spoken): Query {
-  const { rows, state, only = {}, per } = query;
-  // "Chi liquida ogni tre mesi?" - "e quanto versano lunedì?"
-  const areListed =
-    before?.rows.join() === "companies" && before.only && /^(?:e )?(?:quanto|cosa|quando) \w+[ao]no\b/.test(plain);
-  if (areListed && named.company && companies.length === 0 && !ofOthers.test(plain))
-    return { ...query, only: { ...only, company: named.company } };
-  if (String(before?.rows) !== String(rows)) return query;
-  const { company = [], except } = before?.only ?? {};
-  const isNarrower = only.kind ?? only.matter ?? only.party ?? only.document;
-  const isWithout = except && !isNarrower && before?.state === state && !/\b(?:tutt|total)/.test(plain);
-  const isOfClient =
-    company.length === 1 &&
-    !(only.company ?? only.party ?? only.document) &&
-    per !== "company" &&
-    !ofOthers.test(plain);
-  return isWithout || isOfClient
-    ? { ...query, only: { ...only, ...(isWithout && { except }), ...(isOfClient && { company }) } }
-    : query;
 }
 
 const thatTime = /\b(?:quell?|stesso|medesimo) (mese|periodo|trimestre|anno)\b/;

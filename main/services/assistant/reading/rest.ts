@@ -1,6 +1,7 @@
 import { spokenNumber } from "../claims";
 import type { Query } from "../query";
 import type { Asked } from "./asked";
+import { restSaid } from "./going-on";
 import type { Language } from "./language";
 import { isFirm, type Known, sentenceOf } from "./sentence";
 import type { Spoken } from "./spoken";
@@ -14,11 +15,13 @@ import { plainText } from "./words";
 const next =
   "(?:ho|abbiamo|ha|hanno|c['’]è|ci|dev\\p{L}+|dobbiamo|aspett\\p{L}+|sono|siamo|è|quant\\p{L}+|chi|cos\\p{L}+|che|entro|quest[oa]|oggi|ad?|in|nel|per|da)(?!\\p{L})|(?<!\\s[eo]\\s)(?:il|lo|la|i|gli|le|l(?=['’]))(?!\\p{L})";
 const named = new RegExp(`(?<!\\p{L})${leaving} (.+?)(?=[,?]|\\s+(?:${next})|\\s*$)`, "iu");
-const among = / di loro\b|\b(?:tra|fra) (questi)\b(?! (?:due|tre)\b)/i;
+const among = / di loro\b|\b(?:tra|fra|di) (questi)\b(?! (?:due|tre)\b)/i;
 const nothingElse =
   /^(?:(?:e|ma|c e|ho) )*(?:(?:nient |qualcos )?altro|solo (?:quest|quell)\w+|tutto qui)(?: sei sicur[oa])?$/;
+/** "E gli altri?", "e dagli altri clienti?" say nothing else: all the rest is as it was. */
+const onlyOthers = /^(?:(?:e|ma|con|co|a|da|di|per|tutti) )*(?:(?:d?[ae]?gli|i) )?altri(?: clienti| fornitori)?$/;
 const others =
-  /\b(?:gli altri|qualcun altro|altri (?:client|fornitor)\w+)\b(?! (?:mes|ann|giorn|soldi|cost|document|pagament))|\baltre (tasse)\b/;
+  /\b(?:d?[ae]?gli altri|qualcun altro|altri (?:client|fornitor)\w+)\b(?! (?:mes|ann|giorn|soldi|cost|document|pagament))|\baltre (tasse)\b/;
 
 /** Who or what is left out, or alone is meant, and the question without that. */
 function saidIn(question: string): { said: string; rest: string; areMeant?: boolean } | undefined {
@@ -44,14 +47,18 @@ const isOwed = ({ rows, ask, state = rows.join() === "taxes" ? "open" : undefine
   rows.every((one) => one === "sales" || one === "purchases" || one === "taxes" || one === "requests");
 
 /** The question before, without what is left out now. */
-function lastWithout(last: Query, whom: readonly string[], things: readonly string[]): Query {
+function lastWithout(last: Query, whom: readonly string[], things: readonly string[], isAlone: boolean): Query {
   const { rows, state = "open", ask, time, only = {} } = last;
   const { company, party, kind = [], matter = [], document = [] } = only;
   const others = (ids?: string[]) => some(ids?.filter((id) => !whom.includes(id)));
   // "Chi versa l'IVA ogni mese?" - "gli altri quando la versano?"
+  if (isAlone && rows.join() === "companies") return { rows, ask };
+  // "Chi è in ritardo?" - "e gli altri?" owe something, too.
+  if (isAlone && state === "late" && !party && !company) return { ...last, state: "open" };
   if (rows.join() === "companies" && /mensile|trimestrale/.test(kind.join()))
     return { rows: ["taxes"], state: "open", ask, only: { kind: ["iva"] } };
-  if (whom.length > 0) return { ...last, only: { ...only, party: others(party), company: others(company) } };
+  const about = isAlone ? { kind: only.kind, except: only.except } : only;
+  if (whom.length > 0) return { ...last, only: { ...about, party: others(party), company: others(company) } };
   const own = [...kind.filter((one) => one !== "f24"), ...matter, ...document, ...(party ?? [])];
   const isOfThat = things.length > 0 ? own.some((one) => things.includes(one)) : own.length > 0;
   if (!isOwed(last)) return last;
@@ -74,7 +81,7 @@ export function besides(
   read: (rest: string, before: Spoken) => Asked,
 ): Asked | undefined {
   const found = saidIn(question);
-  if (!found) return undefined;
+  if (!found || restSaid.test(plainText(question))) return undefined;
   const { said, rest, areMeant } = found;
   const sentence = sentenceOf(said, known, language);
   const { plain, parties, companies } = sentence;
@@ -93,16 +100,22 @@ export function besides(
   const isAnything = isOfLast || whole || things.length + whom.length > 0;
   // "Chi di loro?" is asked of several, "tra questi" of all that were listed.
   if (!isAnything || (areMeant && whom.length < (said === "loro" ? 2 : 1))) return undefined;
-  const before = last && lastWithout(last, whom, things.flat());
+  const isAlone = !section && onlyOthers.test(plainText(question));
+  const before = last && lastWithout(last, whom, things.flat(), isAlone);
   const others = whom.length > 0 ? { named: {}, party: undefined, company } : {};
   // "Solo quella?" is no sum, and what was paid isn't asked for again.
   const again = before && (said === "questo" ? { ...before, ask: "whether" as const } : before);
-  const asked = /\p{L}{2}/u.test(rest) ? read(rest, { ...spoken, query: before, ...others }) : undefined;
+  const asked =
+    !(isAlone && before) && /\p{L}{2}/u.test(rest) ? read(rest, { ...spoken, query: before, ...others }) : undefined;
   // "Gli altri hanno pagato tutto?" goes on from who was told, however few words it has.
   const understood = asked?.is === "unsure" && asked.words.length === 0 ? asked.understood : undefined;
   const query = asked?.is === "query" ? asked.query : asked ? understood : again;
   const isTold = query?.rows.every(
-    (one) => one === "taxes" || ofTrade.has(one) || (one === "requests" && said === "questo"),
+    (one) =>
+      one === "taxes" ||
+      ofTrade.has(one) ||
+      (one === "requests" && (said === "questo" || isAlone)) ||
+      (one === "companies" && isAlone),
   );
   if (!query || !isTold || (things.length + whom.length === 0 && !isOwed(query))) return undefined;
   if (areMeant) return { is: "query", query: { ...query, only: { ...query.only, [whose]: whom } } };
@@ -130,6 +143,7 @@ export function besides(
       ...{ rows, ...(Object.keys(only).length > 0 && { only }), ...(isOfLast && { apart }) },
       ...(isOfAny && query.ask === "when" && { ask: "amount" }),
       ...(isOfDays && { ask: "when", time: undefined }),
+      ...(isAlone && query.ask === "amount" && !query.per && { per: whose }),
     },
   };
 }

@@ -57,6 +57,12 @@ export function spokenAfter(asked: Asked, text: string, named: Named = {}, befor
   };
 }
 
+/** What was asked last, with the time that it was told for: that of a ranking may only have been guessed. */
+export function lastAsked({ query, named }: Spoken): Query | undefined {
+  const [from, to] = named.within ?? [];
+  return query && !query.time && from && to ? { ...query, time: { periods: [{ from, to }], by: "own" } } : query;
+}
+
 function toPayIn({ rows, state, value, only, time, first }: Query, before: Spoken): Query | undefined {
   if (rows.includes("money")) return before.toPay;
   const isOwed = state === "open" || state === "late" || (!state && rows.join() === "taxes");

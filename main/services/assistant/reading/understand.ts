@@ -306,7 +306,9 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   const asAgain = askedAgain(sentence, found, spoken);
   // Of a supplier it isn't asked what was asked of a customer, but of each client of a firm the same.
   const isOfClient = sentence.companies.length > 0;
-  const again = asAgain && (sentence.past || isOfClient || isThere(asAgain)) ? asAgain : undefined;
+  // Whoever had anything to do with it at any time has nothing then: that is the answer.
+  const isOfHim = asAgain && (sentence.past || isOfClient || isThere({ ...asAgain, time: ever }));
+  const again = isOfHim ? asAgain : undefined;
   const isOfOther = isOfThing && String(found.rows) === String(spoken.query?.rows);
   const other = isOfOther ? ofOtherThing(found, values.matter.said, spoken, isThere) : undefined;
 
@@ -324,7 +326,14 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
 
   const [text] = next.label === "text" ? textsIn(guesses, spoken) : [];
   // An overview has whatever else may be meant.
-  const isSure = again || other || query.ask === "overview" || surenessOfAll({ ...guesses, rows: ofRows }, what) > sure;
+  // "Quanto?", "quando scade?" Of a few words what was asked before tells the rest.
+  const isMore =
+    !spoken.section &&
+    query.state !== "paid" &&
+    sentence.words.length < 4 &&
+    String(query.rows) === String(spoken.query?.rows);
+  const isSure =
+    again || other || isMore || query.ask === "overview" || surenessOfAll({ ...guesses, rows: ofRows }, what) > sure;
   const doubt = (): Asked[] => {
     if (text && next.sureness * text.sureness > possible * what.sureness)
       return [{ is: "section", section: text.label }];

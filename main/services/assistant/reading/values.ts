@@ -26,9 +26,12 @@ export const some = <Item>(items: readonly Item[] | undefined): Item[] | undefin
 
 function whomIn(key: "party" | "company", said: readonly string[], spoken: Spoken): Values<string[]> {
   const listed = spoken.listed[key] ?? [];
+  const { per, first } = spoken.query ?? {};
+  // Of a list all are spoken of, of a ranking the first.
+  const told = per === key && !first ? spoken.named[key] : spoken.named[key]?.slice(0, 1);
   return {
     said: some(said),
-    spoken: some(spoken.query?.only?.[key] ?? spoken.named[key]?.slice(0, 1)) ?? some(spoken[key]),
+    spoken: some(spoken.query?.only?.[key] ?? told) ?? some(spoken[key]),
     second: some(listed.slice(1, 2)),
     last: some(listed.slice(1).slice(-1)),
     all: some(listed),
@@ -144,6 +147,8 @@ export function valuesIn(sentence: Sentence, spoken: Spoken, known: Known, { thi
   const numbers = documents.map((number) => known.documentsCalled(number, sentence)[0] ?? number);
   const { query, named, listed } = spoken;
   const told = named.document ?? [];
+  // "Rossi ha pagato?" - "di quanti giorni è in ritardo?" isn't asked of his last invoice.
+  const isOfHim = query?.only?.party && query.state === "paid" && !query.first;
   // "Ho fatture doppie?" - "quale delle due è da pagare?"
   const ofCheck = spoken.asked?.is === "section" && spoken.asked.check ? some(told) : undefined;
   return {
@@ -151,7 +156,7 @@ export function valuesIn(sentence: Sentence, spoken: Spoken, known: Known, { thi
     company: whomIn("company", company, spoken),
     document: {
       said: some(numbers),
-      spoken: ofCheck ?? some(query?.only?.document ?? told.slice(0, 1)),
+      spoken: ofCheck ?? some(query?.only?.document ?? (told.length === 1 || !isOfHim ? told.slice(0, 1) : undefined)),
       second: some(listed.document?.slice(1, 2)),
     },
     without: {

@@ -1,10 +1,11 @@
+import { todayUtc } from "../../../../shared/dates";
 import type { AiContext } from "../context";
 import { type Found, isForgotten, isNothing } from "../executor/found";
 import { isByDueDay } from "../executor/groups";
 import { inOne, isOfYear, isWithin } from "../executor/matching";
 import { asksForPayment, asksForRest, sumOf } from "../executor/worth";
 import { isOfToday } from "../executor/years";
-import { type Query, type Row, times } from "../query";
+import { type Named, type Query, type Row, times } from "../query";
 import { actionsOf } from "./actions";
 import { bodyOf } from "./body";
 import { isOfMoney, isUnknown } from "./figures";
@@ -13,7 +14,7 @@ import { closedText, nothing } from "./nothing";
 import { registerLines } from "./registers";
 import { overdue, remarks, unissued } from "./remarks";
 import { rowLine } from "./rows";
-import { toldIn } from "./states";
+import { isOpen, toldIn } from "./states";
 import { namedIn, type Told } from "./told";
 
 // Words what was found. The first line says what was read, then the figure.
@@ -35,6 +36,19 @@ function ofOwnPeriod(query: Query, rows: readonly Row[]): Query {
   if (isOfMonth && rows.every((row) => isOfYear(row) && isWithin(asked, row.dueDate)))
     return { ...query, time: { ...time, by: "due" } };
   return isPart && areAlike ? { ...query, time: { ...time, periods: [own] } } : query;
+}
+
+/** A ranking without a time has one all the same: what is asked next is asked of that, too. */
+function rankedWithin({ first, per, time }: Query): Pick<Named, "within"> {
+  const [period] = time?.periods ?? [];
+  return first && per && time?.by === "own" && period?.from ? { within: [period.from, period.to] } : {};
+}
+
+/** The next day on which something of it falls due: "e dopo?" */
+function dueNext({ rows, query }: Found): Pick<Named, "due"> {
+  const ahead = rows.filter((row) => isOpen(row) && (row.dueDate ?? "") >= todayUtc());
+  const [due] = ahead.map(({ dueDate }) => dueDate).sort();
+  return due && (query.ask === "when" || query.first?.which === "next" || rows.length === 1) ? { due } : {};
 }
 
 export function tell(found: Found, context: AiContext): Told {
@@ -77,6 +91,8 @@ export function tell(found: Found, context: AiContext): Told {
             : toldIn(found),
       ),
       ...(query.per === "month" && query.first && { month: found.groups.map(({ key }) => key) }),
+      ...rankedWithin(query),
+      ...dueNext(found),
     },
     actions: actionsOf(found, context),
     // "No, da versare entro il 28" says something, though nothing was paid; so does a month whose VAT came to nothing, and
