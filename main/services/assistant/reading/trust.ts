@@ -146,7 +146,7 @@ function withheldDoubted(sentence: Sentence, { documentsCalled, hasNothing }: Kn
 
 /** "Sei sicuro?" The same is told again, with what it rests on. */
 function doubtIn(question: string, sentence: Sentence, asked: Asked, { asked: told }: Spoken): Asked | undefined {
-  if (!told || told.is === "unsure" || (told.is === "section" && told.check)) return undefined;
+  if (!told || told.is === "unsure" || (told.is === "section" && (told.check ?? told.isGuess))) return undefined;
   const doubted = amountsIn(sentence);
   if (told.is === "query" && isOfThatFigure.test(normalizeQuestion(question)))
     return { ...told, doubted, isRight: isRightIn(sentence) };
