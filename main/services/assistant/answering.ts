@@ -17,15 +17,7 @@ import {
 import { checked } from "./answering/checked";
 import { daysOfEach } from "./answering/days-of-each";
 import { type Grounds, groundsOf } from "./answering/doubted";
-import {
-  byPartyOf,
-  notesOn,
-  ofSuchCompanies,
-  oneByOne,
-  paidInJournal,
-  paidThen,
-  toldElsewhere,
-} from "./answering/elsewhere";
+import { byPartyOf, notesOn, ofSuchCompanies, oneByOne, paidInJournal, toldElsewhere } from "./answering/elsewhere";
 import { withMonthAlone } from "./answering/month-alone";
 import { insteadOfNothing } from "./answering/nothing";
 import {
@@ -102,7 +94,6 @@ type Rule = (query: Query, rowsOf: RowsOf, context: AiContext) => Told | Query |
 /** The first that has something to say is told; where it is another query, that one is answered. */
 const rules: readonly Rule[] = [
   unknownDocument,
-  paidThen,
   notesOn,
   ofSuchCompanies,
   withoutAny,

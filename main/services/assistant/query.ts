@@ -129,10 +129,9 @@ export interface Query {
   state?: RowState;
   /**
    * By the rows' own date, by the day on which they fall due, or by the period that a tax is owed for. "Standing" is what
-   * was open on the evening of a day that is past: all until then. "Billed" is the day of the invoice that a payment is for, "moved" that of the money
-   * for an invoice.
+   * was open on the evening of a day that is past: all until then. "Billed" is the day of the invoice that a payment is for.
    */
-  time?: { periods: Period[]; by: "own" | "due" | "taxPeriod" | "standing" | "billed" | "moved" };
+  time?: { periods: Period[]; by: "own" | "due" | "taxPeriod" | "standing" | "billed" };
   atLeast?: { amount?: number; days?: number };
   atMost?: { amount?: number; days?: number };
   /** What comes first in the answer; the rest is told beside it. An overview tells how somebody or a company stands. */

@@ -774,7 +774,7 @@ test("what the documents don't name is said, and what else there is of a custome
   const { customerId } = firm.invoices.find(({ companyId, cycle }) => companyId === "alfa" && cycle === "attiva")!;
   const time = { by: "own" as const, periods: [{ from: "2026-01-01", to: "2026-01-31" }] };
   expect(told({ rows: ["collections"], only: { party: [customerId] }, time }, firm.invoices)).toMatch(
-    /^Incassi, .*gennaio 2026: 0,00 €.*\nSulle fatture di gennaio 2026: Incassi.*1\.220,00 € \(1 incasso\)/,
+    /^Incassi, .*gennaio 2026: 0,00 €.*\nSulle fatture di gennaio 2026: Già pagata\. Fattura 1\/2026/,
   );
 });
 

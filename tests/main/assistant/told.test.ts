@@ -124,12 +124,7 @@ test.each<[asked: string, query: Partial<Query>, told: string | RegExp]>([
   ],
   [
     "Rossi ha pagato a febbraio? Nothing came then, and its invoice was paid later.",
-    {
-      state: "paid",
-      ask: "whether",
-      only: { party: ["Rossi"] },
-      time: { ...during("2025-02-01", "2025-02-28")!, by: "moved" },
-    },
+    { rows: ["collections"], ask: "whether", only: { party: ["Rossi"] }, time: during("2025-02-01", "2025-02-28") },
     /^Incassi, Rossi.*febbraio 2025: 0,00 €.*\nSulle fatture di febbraio 2025: .*Fattura 1\/.*incassata il 10\/04\/2025/,
   ],
   [
@@ -137,16 +132,11 @@ test.each<[asked: string, query: Partial<Query>, told: string | RegExp]>([
     { rows: ["collections"], time: { ...during("2025-02-01", "2025-02-28")!, by: "billed" } },
     /sulle fatture di febbraio 2025: 244,00 €/,
   ],
-  [
-    "Che percentuale del fatturato del 2026 ho incassato? August's alone came in.",
-    { state: "paid", value: "share", time: during("2026-01-01", "2026-12-31") },
-    /^18,8% di 1\.952,00 € con IVA\. Incassi, .*366,00 €/,
-  ],
   ["Chi ha pagato tutto?", { state: "paid", per: "party" }, /^(?!.*Bianchi).*\n- Verdi: .*\n- Rossi: /],
   [
     "Ho fatto più fatture ad agosto che a giugno?",
     { ask: "number", only: invoices, time: august, against: { time: { from: "2026-06-01", to: "2026-06-30" } } },
-    /^1 in più\. .*3 fatture.*\nNel periodo giugno 2026: 2 fatture/,
+    /^1 in più\. .*\(3 fatture\)\.\nNel periodo giugno 2026: .*\(2 fatture\)/,
   ],
   ["La fattura più alta di Rossi? Of all years.", { first: most("amount"), only: { party: ["Rossi"] } }, /Fattura 1\//],
   [
@@ -168,7 +158,7 @@ test.each<[asked: string, query: Partial<Query>, told: string | RegExp]>([
   [
     "Quanto è scaduto?",
     { state: "late" },
-    /: 976,00 € \(1 fattura\)\.\n.* meno 122,00 € della nota di credito 4\/2026/,
+    /: 976,00 € \(1 fattura\)\.\n.* 122,00 € compensati con nota di credito 4\/2026/,
   ],
   [
     "Quanto è scaduto, in percentuale?",

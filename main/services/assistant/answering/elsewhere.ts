@@ -11,10 +11,9 @@ import { asksForTotal } from "../executor/worth";
 import { isWholeYear, yearOf, yearsLater } from "../executor/years";
 import { billedFee, billedFor, ever, incomeTaxes, type Kind, movedForAll, type Query, type Row } from "../query";
 import { sources } from "../rows/rows";
-import { listed, ofTime, partyNames, periodLabel } from "../writer/labels";
+import { listed, partyNames } from "../writer/labels";
 import { listOf, rowLine } from "../writer/rows";
 import { unissuedIn } from "../writer/states";
-import { tell } from "../writer/tell";
 import type { Told } from "../writer/told";
 import { paidByForm } from "./usual";
 
@@ -298,25 +297,6 @@ const places: readonly Elsewhere[] = [
   lastOfThem,
   onOtherSide,
 ];
-
-/**
- * "Rossi ha pagato a ottobre?", "l'ingegnere è stato pagato a dicembre?" The money that moved then is told first, and beside it
- * how the invoices of that time stand, if it was for others.
- */
-export function paidThen(query: Query, rowsOf: RowsOf, context: AiContext): Told | Query | undefined {
-  const { rows, time } = query;
-  const moved = movedForAll(rows);
-  if (!moved || time?.by !== "moved") return undefined;
-  const ofBills: Query = { ...query, time: { ...time, by: "own" } };
-  const money = run({ ...ofBills, rows: moved, state: undefined, ask: "amount" }, rowsOf);
-  const billed = run(ofBills, rowsOf);
-  const isOfThem = money.rows.some(({ documentId }) => billed.rows.some(({ id }) => id === documentId));
-  if (isOfThem || money.rows.length + billed.rows.length === 0) return ofBills;
-  const [said, ofBilled] = [money, billed].map((found) => tell(found, context)) as [Told, Told];
-  if (billed.rows.length === 0) return said;
-  const label = ofTime(listed(time.periods.map(periodLabel)));
-  return { ...ofBilled, text: `${said.text.split("\n")[0]}\nSulle fatture ${label}: ${ofBilled.text}` };
-}
 
 /** The first place where there is anything. */
 export function toldElsewhere(query: Query, rowsOf: RowsOf, context: AiContext): Query | undefined {

@@ -1,7 +1,6 @@
 import { todayUtc } from "../../../../shared/dates";
 import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
-import { isWithin } from "../executor/matching";
 import { run } from "../executor/run";
 import { isOver } from "../executor/years";
 import { billedFor, ever, isEver, otherSide, type Query, type RowKind } from "../query";
@@ -74,19 +73,15 @@ const ofOtherSide: Rule = (query, rowsOf) => {
   return { query: { ...query, rows: [other], ask: ask === "whether" ? "amount" : ask }, said };
 };
 
-/** "Quanto mi ha pagato a ottobre?" Nothing: the invoice of that month was paid in December. */
-const ofInvoicesThen: Rule = (query, rowsOf) => {
-  const { rows, only, time } = query;
-  if (!(rows[0]! in billedFor) || !only?.party || time?.by !== "own") return undefined;
-  const all = run({ ...query, ask: "amount", time: ever }, rowsOf).rows;
-  const ofThen = all.filter(({ billedOn }) => time.periods.some((period) => isWithin(period, billedOn)));
-  const document = ofThen.flatMap(({ documentId }) => documentId ?? []);
-  return (
-    document.length > 0 && {
-      query: { ...query, time: undefined, only: { ...only, document } },
-      said: (text, none) => `${none}\nSulle fatture ${ofTime(timeOf(query))}: ${text}`,
-    }
-  );
+/** "Rossi ha pagato a ottobre?" Nothing came then: how the invoices of that time stand is told beside it. */
+const ofInvoicesThen: Rule = (query) => {
+  const { rows, state, only, time } = query;
+  const [billed, ...others] = rows.map((kind) => billedFor[kind]);
+  if (!billed || others.length > 0 || state || !only?.party || time?.by !== "own") return undefined;
+  return {
+    query: { rows: [billed], state: "paid", ask: "whether", only, time },
+    said: (text, none) => `${none}\nSulle fatture ${ofTime(timeOf(query))}: ${text}`,
+  };
 };
 
 /**

@@ -255,15 +255,13 @@ export function withoutDebtors(query: Query, rowsOf: RowsOf): Query {
   return run(without, rowsOf).rows.length > 0 ? without : query;
 }
 
-/** "Chi ho perso quest'anno?" Whoever has bought before, and not since; "chi dell'anno scorso non ha più comprato?" */
-export function ofLostParties(query: Query, rowsOf: RowsOf): Query {
-  const { rows, only, time } = query;
-  const [period, ...others] = time?.periods ?? [];
-  if (!isOfAbsence(query) || !period?.from || !period.to || others.length > 0 || time?.by !== "own") return query;
-  if (!isOver(time)) return { ...query, state: "missing", first: undefined };
-  const since = { periods: [{ from: addDaysIso(period.to, 1), to: "" }], by: "own" as const };
-  const known = run({ rows, only, ask: "amount", time: since }, rowsOf).rows.flatMap(({ partyId }) => partyId ?? []);
-  return { ...query, only: { ...only, without: [...(only?.without ?? []), ...new Set(known)] } };
+/** "Chi ho perso quest'anno?", "chi dell'anno scorso non ha più comprato?" Whoever has bought before, and not since. */
+export function ofLostParties(query: Query): Query {
+  const { time } = query;
+  const [{ from, to } = { from: "", to: "" }, ...others] = time?.periods ?? [];
+  if (!isOfAbsence(query) || !from || !to || others.length > 0) return query;
+  const since = isOver(time) ? { from: addDaysIso(to, 1), to: todayUtc() } : { from, to };
+  return { ...query, state: "missing", first: undefined, time: { periods: [since], by: "own" } };
 }
 
 /** "E se la pago con 10 giorni di ritardo?" Without a time that is what falls due next, and nothing that is later already. */

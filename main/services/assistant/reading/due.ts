@@ -5,7 +5,7 @@ import {
   ever,
   incomeTaxes,
   isEver,
-  movedFor,
+  movedForAll,
   type Period,
   type Query,
   type RowKind,
@@ -274,17 +274,16 @@ export function owedToAll(query: Query, { plain }: Pick<Sentence, "plain">): Que
 const billThen =
   /\b(?:fattur|vendut|vendit|bollett|parcell)\w+ (?:d\w+ )?(?:quest\w* )?x(?:mese|trimestre|anno|settimana|giorno)/;
 
-/**
- * "Quanto ho incassato delle fatture di maggio?" Whenever the money came. "Rossi ha pagato a maggio?" is asked of the money,
- * "ha pagato maggio?" of the invoice.
- */
+/** "Quanto ho incassato delle fatture di maggio?" whenever it came; "Rossi ha pagato a maggio?" whatever for. */
 export function ofMoneyOrBill(query: Query, { words, past }: Pick<Sentence, "words" | "past">): Query {
   const { rows, state, ask, only, time } = query;
+  if (time?.by !== "own") return query;
   const isOfBill = billThen.test(words.join(" "));
-  const isThen = /^(?:ad?|in|nell?|questo)$/.test(past?.preposition ?? "") && only?.party && !only.matter;
-  const isPaid = state === "paid" && ask === "whether" && rows.every((kind) => kind in movedFor);
-  const by = isOfBill ? rows.every((kind) => kind in billedFor) && "billed" : isPaid && isThen && "moved";
-  return by && time?.by === "own" ? { ...query, time: { ...time, by } } : query;
+  if (isOfBill) return rows.every((kind) => kind in billedFor) ? { ...query, time: { ...time, by: "billed" } } : query;
+  const isPaid = state === "paid" && ask === "whether" && only?.party && !only.matter;
+  const isThen = /^(?:ad?|in|nell?|questo)$/.test(past?.preposition ?? "");
+  const moved = isPaid && isThen && movedForAll(rows);
+  return moved ? { ...query, rows: moved, state: undefined } : query;
 }
 
 /** What a query means by the time it is of, each after the one before. */

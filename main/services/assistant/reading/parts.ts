@@ -128,11 +128,9 @@ export function choicesFor(
   const isOfPart = isOfTax && values.matter.part && !(kind?.label === "iva" && values.matter.part[0] === "saldo");
   const times = among("time", sentence.past ? { ...values.time, ...notSaid } : values.time);
   // "Quanto ho incassato da Rossi questo trimestre?" That nothing came then is an answer, what came before is none.
-  const isPlain =
-    /^(?:sales|purchases|collections|payments)\/-\/-$/.test(what.label) &&
-    guesses.of("per", what.label)[0]!.label === "-";
-  const isOfTime = isPlain && sentence.past && !sentence.past.comparedWith;
-  const time = isOfTime ? times.filter(({ label }) => label !== "none") : times;
+  const isOfSum = /^(?:sale|purchase|collection|payment)s\/-\/-$/.test(what.label) && among("per")[0]!.label === "-";
+  const time =
+    isOfSum && sentence.past && !sentence.past.comparedWith ? times.filter(({ label }) => label !== "none") : times;
   const others = othersOf(sentence, values.time[time[0]!.label as keyof typeof values.time], spoken);
   const isOfOtherWay = (label: string) => ways.some(([said, not]) => not.test(label) && said.test(sentence.plain));
   const isHeld = sentence.past?.comparedWith !== undefined && eitherTime.test(sentence.words.join(" "));

@@ -58,9 +58,7 @@ export function periodsOf({ period }: AskedTime): Period[] {
 const fromNow = /\bd[ai] (?:qu[ia]|oggi|adesso|ora) (?:ad?|al|all|alla|fino)\b/;
 
 function timesIn({ past, due, plain }: Sentence, { query, named }: Spoken): Values<Query["time"]> {
-  const before = query?.time;
-  const isOfMoney = before?.by === "billed" || before?.by === "moved";
-  const kept = isOfMoney ? { ...before, by: "own" as const } : before;
+  const kept = query?.time?.by === "billed" ? { ...query.time, by: "own" as const } : query?.time;
   const [month] = named.month ?? [];
   const spoken: Values<Query["time"]> = {
     kept,

@@ -68,17 +68,22 @@ const knownRows = remembered(
     new WeakMap<Invoice, { settled: SettledInvoice | undefined; row: Row }>(),
 );
 
-/** What a credit note that names no invoice and an invoice of the same party take off each other. */
-type SetOff = NonNullable<Row["setOff"]>;
+type Settled = SettledInvoice & Pick<Row, "setOff">;
 
-/** As the balance of the party has it, the oldest invoice first: whoever gets back what he owes, owes nothing. */
-const setOffs = remembered((invoices: Invoice[], settledInvoices: SettledInvoice[]) => {
-  const settled = recordsById(settledInvoices);
-  const found = new Map<string, SetOff>();
-  const leftOf = (invoice: Invoice) =>
-    roundMoney(
-      openAmount(invoice, settled.get(invoice.id)) - sumMoney(found.get(invoice.id) ?? [], ({ amount }) => amount),
-    );
+const accountOf = ({ companyId, cycle, customerId }: Invoice) => `${companyId} ${cycle} ${customerId}`;
+
+/**
+ * How far each is settled. A credit note that names no invoice is taken off what its party owes, the oldest first, as the
+ * balance has it: whoever gets back what he owes, owes nothing.
+ */
+const settledWithNotes = remembered((invoices: Invoice[], settledInvoices: SettledInvoice[]) => {
+  const settled = new Map<string | undefined, Settled>(recordsById(settledInvoices));
+  const leftOf = (invoice: Invoice) => openAmount(invoice, settled.get(invoice.id));
+  const takeOff = ({ id, companyId }: Invoice, other: Invoice, amount: number) => {
+    const { credited = 0, setOff = [], ...own } = settled.get(id) ?? { id, companyId, paid: 0, installments: {} };
+    const part = { title: invoiceTitle(other), date: other.issueDate, amount };
+    settled.set(id, { ...own, credited: roundMoney(credited + amount), setOff: [...setOff, part] });
+  };
   const notes = invoices.filter((one) => one.type === "TD04" && one.customerId && leftOf(one) < 0);
   const accounts = new Set(notes.map(accountOf));
   const owed = invoices.filter((one) => one.type !== "TD04" && accounts.has(accountOf(one)));
@@ -87,27 +92,9 @@ const setOffs = remembered((invoices: Invoice[], settledInvoices: SettledInvoice
     for (const invoice of byAccount.get(accountOf(note)) ?? []) {
       const amount = Math.min(leftOf(invoice), -leftOf(note));
       if (amount <= 0) continue;
-      const add = (to: Invoice, from: Invoice, part: number) =>
-        found.set(to.id, [
-          ...(found.get(to.id) ?? []),
-          { title: invoiceTitle(from), date: from.issueDate, amount: part },
-        ]);
-      add(invoice, note, amount);
-      add(note, invoice, -amount);
+      takeOff(invoice, note, amount);
+      takeOff(note, invoice, -amount);
     }
-  }
-  return found;
-});
-
-const accountOf = ({ companyId, cycle, customerId }: Invoice) => `${companyId} ${cycle} ${customerId}`;
-
-/** How far each is settled, with what is set off. */
-const settledWithNotes = remembered((invoices: Invoice[], settledInvoices: SettledInvoice[]) => {
-  const settled = new Map(recordsById(settledInvoices));
-  for (const [id, parts] of setOffs(invoices, settledInvoices)) {
-    const { paid = 0, credited = 0, installments = {}, ...own } = settled.get(id) ?? {};
-    const all = credited + sumMoney(parts, ({ amount }) => amount);
-    settled.set(id, { ...own, id, companyId: "", paid, credited: all, installments });
   }
   return settled;
 });
@@ -130,7 +117,7 @@ export function invoiceRows(invoices: readonly Invoice[], context: AiContext): R
 
 function newInvoiceRow(
   invoice: Invoice,
-  settled: SettledInvoice | undefined,
+  settled: Settled | undefined,
   refusal: SdiLogEntry | undefined,
   context: AiContext,
 ): Row {
@@ -162,7 +149,7 @@ function newInvoiceRow(
     total: sign * invoice.totale,
     left,
     states: statesOf(invoice, left, dues[0]?.dueDate ?? dueDate, settled?.paid),
-    setOff: setOffs(context.invoices, context.settledInvoices).get(id),
+    setOff: settled?.setOff,
     withheld: sign * (invoice.withholding?.amount ?? 0),
     isApart: !isEconomicallyRelevantInvoice(invoice),
     reason: refusal?.message,

@@ -75,10 +75,7 @@ export function partyRows({ customers, invoices }: AiContext): Row[] {
       partyName: denominazione,
       kind: kindsOfParty[counterpartyOperationalKind(kind, cycles)]!,
       // The day on which one first dealt with him: "clienti nuovi". Nobody has sold anything with a draft.
-      date: ofParty
-        .filter(isVatRelevantInvoice)
-        .map(({ issueDate }) => issueDate)
-        .sort()[0],
+      date: ofParty.flatMap((one) => (isVatRelevantInvoice(one) ? one.issueDate : [])).sort()[0],
       fields: {
         ...{ pec, email, vatNumber: partitaIva, taxCode: codiceFiscale, sdiCode: codiceSdi },
         address: addressOf(party),

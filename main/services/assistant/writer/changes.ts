@@ -6,7 +6,7 @@ import type { AiContext } from "../context";
 import type { Found, Group } from "../executor/found";
 import { asksForDocuments, asksForRest, countOf, sumOf, withoutNotes } from "../executor/worth";
 import type { Row } from "../query";
-import { countFirst, figureText, isUnknown } from "./figures";
+import { figureText, isUnknown } from "./figures";
 import { groupName, periodLabel, whatWasRead } from "./labels";
 import {
   differenceText,
@@ -78,22 +78,14 @@ export function comparison({ query, rows, before, bills = [], ofKnownMonths }: F
   const isOfNumber = asksForDocuments(query);
   const measure = (own: readonly Row[]) => (isOfNumber ? countOf(withoutNotes(own)) : sumOf(own, query));
   const [now, then] = [measure(ofKnownMonths ?? rows), measure((sameDays ?? whole).rows)];
-  if (isOfNumber) {
-    const more = now === then ? "Altrettante" : `${Math.abs(now - then)} in ${now > then ? "più" : "meno"}`;
-    const until = sameDays ? `, ${then} fino allo stesso giorno` : "";
-    const [own, other] = [countFirst(rows, query), countFirst(whole.rows, query)];
-    return [
-      `${more}${sameDays ? " allo stesso giorno" : ""}. ${read}: ${own}.`,
-      `Nel periodo ${label}: ${other}${until}.`,
-    ];
-  }
+  const more = now === then ? "Altrettante" : `${Math.abs(now - then)} in ${now > then ? "più" : "meno"}`;
+  const difference = isOfNumber ? more : differenceText(now, then);
   // A time without anything is named first.
-  if (whole.rows.length === 0 && !isGuess)
-    return [`Nel periodo ${label} non risulta nulla: ${differenceText(now, then)}. ${all}`];
+  if (whole.rows.length === 0 && !isGuess) return [`Nel periodo ${label} non risulta nulla: ${difference}. ${all}`];
   const inMonths = ofKnownMonths ? `${knownMonths} (${formatEuro(now)} contro ${formatEuro(then)})` : "";
   return [
-    `${differenceText(now, then)}${sameDays ? " allo stesso giorno" : ""}${inMonths}. ${all}`,
-    `Nel periodo ${label}: ${figureText(whole.rows, query)}${sameDays ? `, di cui ${formatEuro(then)} fino allo stesso giorno` : ""}.`,
+    `${difference}${sameDays ? " allo stesso giorno" : ""}${inMonths}. ${all}`,
+    `Nel periodo ${label}: ${figureText(whole.rows, query)}${sameDays ? `, di cui ${isOfNumber ? then : formatEuro(then)} fino allo stesso giorno` : ""}.`,
   ];
 }
 

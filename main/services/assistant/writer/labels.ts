@@ -118,10 +118,7 @@ export function periodLabel({ from, to }: Period): string {
   return `dal ${formatIsoDate(from)} al ${formatIsoDate(to)}`;
 }
 
-const byDate = {
-  ...{ own: "", due: "in scadenza ", taxPeriod: "di competenza " },
-  ...{ standing: "situazione al ", billed: "", moved: "" },
-} as const;
+const byDate: Record<string, string> = { due: "in scadenza ", taxPeriod: "di competenza " };
 
 /** "Di maggio 2026", "del 2026", "del 3° trimestre", "dal 1° marzo". */
 export const ofTime = (label: string) =>
@@ -133,12 +130,12 @@ function timeLabel({ rows, time }: Query): string | undefined {
     const day = time.periods.at(-1)!.to;
     return day < todayUtc() ? `il ${formatIsoDate(day)}` : undefined;
   }
-  if (time?.by === "standing") return `${byDate.standing}${formatIsoDate(time.periods[0]!.to)}`;
+  if (time?.by === "standing") return `situazione al ${formatIsoDate(time.periods[0]!.to)}`;
   const isAhead = time?.by === "due" && time.periods.every(({ from, to }) => from === todayUtc() && to === "");
   if (isAhead) return "non ancora scaduti";
   const label = time && listed(time.periods.map(periodLabel));
   const isOfBills = time?.by === "billed" && rows.every((kind) => kind in billedFor);
-  return time && (isOfBills ? `sulle fatture ${ofTime(label!)}` : `${byDate[time.by]}${label}`);
+  return time && (isOfBills ? `sulle fatture ${ofTime(label!)}` : `${byDate[time.by] ?? ""}${label}`);
 }
 
 export function partyName(id: string, { customers }: Pick<AiContext, "customers">): string {

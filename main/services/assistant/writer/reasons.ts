@@ -12,7 +12,7 @@ import type { RowsOf } from "../executor/found";
 import { speaksOf } from "../executor/matching";
 import { run } from "../executor/run";
 import { ever, type Query, type Row } from "../query";
-import { formatIsoDate, upperFirst } from "../text";
+import { formatIsoDate, lowerFirst, upperFirst } from "../text";
 import { listed } from "./labels";
 import { listOf, rowLine } from "./rows";
 import { namedIn, type Told } from "./told";
@@ -103,10 +103,6 @@ export function vatOn(query: Query, rowsOf: RowsOf, context: AiContext): Told | 
   ]);
   const none = "Nei tuoi documenti non risulta, quindi non so dirti l'IVA.";
   return { text: lines.join("\n") || none, named: namedIn(found), actions: [], isEmpty: lines.length === 0 };
-}
-
-function lowerFirst(text: string): string {
-  return text.charAt(0).toLowerCase() + text.slice(1);
 }
 
 /** "Perché mi ha pagato 1.000 invece di 1.220?" */

@@ -67,14 +67,8 @@ const stillRunning: Remark = ({ query, apart }, context) => {
 
 /** "Quanto mi devono i clienti?" What one of them gets back is no part of what the others owe. */
 const toGiveBack: Remark = ({ query: { state }, apart }, context) => {
-  const notes = state === "open" ? apart.filter(isRefund) : [];
-  return (
-    notes.length > 0 &&
-    `A parte: ${notes
-      .slice(0, 3)
-      .map((row) => rowLine(row, context))
-      .join("; ")}.`
-  );
+  const notes = state === "open" ? apart.filter(isRefund).map((row) => rowLine(row, context)) : [];
+  return notes.length > 0 && `A parte: ${notes.slice(0, 3).join("; ")}.`;
 };
 
 /** Who pays every three months isn't behind with one of them. */

@@ -8,7 +8,7 @@ import { smallAmount } from "../../taxes/small-amounts";
 import type { AiContext } from "../context";
 import { daysOf } from "../executor/worth";
 import type { Row } from "../query";
-import { formatIsoDate } from "../text";
+import { formatIsoDate, lowerFirst } from "../text";
 import { isOfRunningTime } from "./figures";
 import { companyName } from "./labels";
 
@@ -179,14 +179,9 @@ function payees({ partyName, fees = [] }: Row): string | undefined {
 
 const mostPayees = 3;
 
-/** "Meno 610,00 € della nota di credito 10/2026", and on the note the invoice. */
-function setOffText({ setOff = [] }: Row): string {
-  const parts = setOff.map(({ title, amount }) => {
-    const name = title[0]!.toLowerCase() + title.slice(1);
-    return amount > 0 ? `, meno ${formatEuro(amount)} della ${name}` : `, ${formatEuro(-amount)} tolti dalla ${name}`;
-  });
-  return parts.join("");
-}
+/** "610,00 € compensati con nota di credito 10/2026", and on the note with the invoice. */
+const setOffText = ({ setOff = [] }: Row) =>
+  setOff.map(({ title, amount }) => `, ${formatEuro(Math.abs(amount))} compensati con ${lowerFirst(title)}`).join("");
 
 /** "Fattura 8/2026 del 22/04/2026, Hotel Miramare Srl, 9.028,00 €: da incassare 5.028,00 €, ..." */
 export function rowLine(row: Row, context: AiContext, isOfOne = context.companyCount === 1): string {

@@ -21,7 +21,6 @@ export function shareOf(query: Query, rowsOf: RowsOf, context: AiContext): Told 
   const { only = {}, rows, time, per, value } = query;
   if (value !== "share") return undefined;
   if (per) return sharesOf(query, rowsOf, context);
-  if (rows.join() === "sales" && query.state === "paid") return shareCollected(query, rowsOf, context);
   const company = only.company ?? companiesOf(query, rowsOf);
   const ofCompany = company && { company };
   // What is left of what was sold, and not of itself.
@@ -29,7 +28,8 @@ export function shareOf(query: Query, rowsOf: RowsOf, context: AiContext): Told 
   const all: Query = { ...query, ask: "amount", only: ofCompany };
   // "Che percentuale dei crediti è scaduta?"
   const isOfLate = query.state === "late" && !only.party && !only.matter;
-  const state = isOfLate ? "open" : query.state;
+  // "Che percentuale delle fatture è pagata?" is a part of all.
+  const state = isOfLate ? "open" : query.state === "paid" ? undefined : query.state;
   const whole = run({ ...all, state, rows: isOfAll ? ["sales"] : rows }, rowsOf);
   const asked: Query = { ...query, ask: "amount", time: time ?? whole.query.time };
   const own = run(asked, rowsOf);
@@ -48,17 +48,6 @@ export function shareOf(query: Query, rowsOf: RowsOf, context: AiContext): Told 
   if (told.isEmpty || said.length === 0) return told;
   const size = query.ask === "whether" ? sizeOf(amount / sumOf(isOfPurchases ? costs.rows : whole.rows, query)) : "";
   return { ...told, text: `${size}${listed(said)}${asksForRest(query) ? "" : " senza IVA"}. ${told.text}` };
-}
-
-/** "Che percentuale del fatturato ho già incassato?" What came in for it, also of what is paid in part. */
-function shareCollected({ only, time: asked }: Query, rowsOf: RowsOf, context: AiContext): Told {
-  const { rows, query } = run({ rows: ["sales"], only, ask: "amount", time: asked }, rowsOf);
-  const time = query.time && { ...query.time, by: "billed" as const };
-  const collected = run({ rows: ["collections"], only, ask: "amount", time }, rowsOf);
-  const whole = sumMoney(rows, ({ total }) => total);
-  const told = tell(collected, context);
-  const share = shareText(sumOf(collected.rows, collected.query), whole);
-  return share ? { ...told, text: `${share} con IVA. ${told.text}` } : told;
 }
 
 /** "Dipende molto da Rossi?", "pesa poco?" */
