@@ -12,17 +12,16 @@ import {
   withOtherDelays,
   withOtherDues,
   withThingsFound,
-  withThoseLate,
 } from "./answering/beside";
 import { checked } from "./answering/checked";
 import { daysOfEach } from "./answering/days-of-each";
 import { type Grounds, groundsOf } from "./answering/doubted";
 import { byPartyOf, notesOn, ofSuchCompanies, oneByOne, paidInJournal, toldElsewhere } from "./answering/elsewhere";
+import { papersOfMonths, whoeverHasNone } from "./answering/in-order";
 import { withMonthAlone } from "./answering/month-alone";
 import { insteadOfNothing } from "./answering/nothing";
 import {
   beforeFirstPaper,
-  inOrderWithPapers,
   missingBefore,
   ofKnownMonths,
   oneMonthAlone,
@@ -97,7 +96,8 @@ const rules: readonly Rule[] = [
   notesOn,
   ofSuchCompanies,
   withoutAny,
-  inOrderWithPapers,
+  whoeverHasNone,
+  papersOfMonths,
   withoutPapers,
   paidUnknown,
   withheldOncePaid,
@@ -172,15 +172,7 @@ const byTheirRows: readonly ((query: Query, rowsOf: RowsOf) => Query)[] = [
 ];
 
 /** What stands beside an answer, whatever it was asked for. */
-const besides = [
-  withCosts,
-  withLateTaxes,
-  withMonthAlone,
-  withDebtorsNow,
-  withThoseLate,
-  withDueUntilThen,
-  withThingsFound,
-] as const;
+const besides = [withCosts, withLateTaxes, withMonthAlone, withDebtorsNow, withDueUntilThen, withThingsFound] as const;
 
 /** And beside that there is nothing, too. */
 const always = [withBillBefore, withDueFromCustomers, withOtherDues, withOtherDelays, withDoubles] as const;

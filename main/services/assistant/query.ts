@@ -144,6 +144,8 @@ export interface Query {
   paidOn?: string;
   /** "Nient'altro?", "oltre all'affitto di novembre": what this one finds is left out. */
   apart?: Query;
+  /** "Chi non deve niente?", "chi è in regola?" Whoever has none of these. */
+  isOfOthers?: true;
   /** "Lì dentro c'è anche ottobre?" Whether it is a part of what this one finds. */
   within?: Query;
   /** By how many days it would be late: "con 20 giorni di ritardo". */

@@ -419,7 +419,39 @@ test.each<[question: string, query: Partial<Query>, told: RegExp]>([
   [
     "Quali clienti sono in regola con i documenti?",
     { rows: ["requests"], state: "inTime", per: "company" },
-    /^In regola con i documenti: (?!.*Alfa).*Beta.*\n- Alfa S\.r\.l\., Fatture di febbraio/,
+    /^Niente in sospeso: 4 su 5\.\n- Beta .*\n- Alfa S\.r\.l\.: Fatture di febbraio/s,
+  ],
+  [
+    "Chi è in regola?",
+    { rows: ["result"], ask: "overview", per: "company" },
+    /^Niente di scaduto: \d su 5\.\n(?!- Alfa)/,
+  ],
+  ["Alfa ha problemi?", { rows: ["result"], ask: "overview" }, /^Ci sono ritardi\. È scaduto:\n- IVA /],
+  [
+    "Chi non deve niente ai fornitori?",
+    { rows: ["purchases"], state: "open", per: "company", isOfOthers: true },
+    /^Niente da pagare: \d su 5\.\n(?!- Alfa)/,
+  ],
+  [
+    "Chi ha mandato le fatture di febbraio?",
+    { rows: ["requests"], state: "done", per: "company", ...during("2026-02-01", "2026-02-28", "taxPeriod") },
+    /^Fatture arrivate, febbraio 2026: (?!.*Alfa).*\nSenza fatture: .*Alfa/,
+  ],
+  [
+    "Posso chiudere marzo?",
+    {
+      rows: ["work"],
+      state: "open",
+      ask: "whether",
+      only: { kind: ["closure"] },
+      ...during("2026-03-01", "2026-03-31", "taxPeriod"),
+    },
+    /^Da sistemare prima di chiudere:\n- Chiusura di marzo 2026/,
+  ],
+  [
+    "Gli F24 sono pronti?",
+    { rows: ["work"], state: "open", ask: "whether", only: { kind: ["f24"] } },
+    /^C'è ancora da fare\. .*, da preparare/s,
   ],
 ])("%s", (_, query, told) => {
   const context = contextOfGaps(query.per ? undefined : "alfa");

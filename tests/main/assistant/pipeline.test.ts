@@ -212,7 +212,7 @@ test("data are right though the evidence of a delivered invoice isn't kept", () 
   const invoices = firm.invoices.map((one) => ({ ...one, xmlHash: undefined, sdiState: "consegnata" as const }));
   const context = contextOf({ ...firm, invoices }, "partner", "beta");
   expect(context.auditReport.issues.map(({ domain }) => domain)).toContain("conservazione");
-  expect(checkData({ check: {} }, context).text).toMatch(/\nI numeri tornano, per quanto posso controllare\.\n/);
+  expect(checkData({ check: {} }, context).text).toMatch(/^Tutto torna, per quanto posso controllare /);
 });
 
 test("whether the data are right is told by checking them, where they come from by the text", async () => {
@@ -220,7 +220,7 @@ test("whether the data are right is told by checking them, where they come from 
   const asked: Asked = { is: "section", section: "limiti-responsabilita/Numeri, date e norme" };
   const told = async (question: string) =>
     (await answerAll([asked], { question, context, installation: { resourcesDir: "resources" } })).content;
-  expect(await told("I calcoli sono corretti?")).toMatch(/^Risposta: controlli qualita dati per Alfa.*\nQuadratura/s);
+  expect(await told("I calcoli sono corretti?")).toMatch(/^Dare e avere quadrano, /);
   expect(await told("Da dove prendi le cifre?")).toMatch(/^Numeri, date e norme:/);
 });
 
@@ -289,10 +289,7 @@ test.each([
 });
 
 test.each<[Check, told: RegExp]>([
-  [
-    {},
-    /^Risposta: controlli qualita dati per Alfa.*\nNon tutto torna, da controllare:\n- Fattura 3\/2026 .* forse doppia/,
-  ],
+  [{}, /^Non tutto torna, da controllare:\n- Fattura 3\/2026 .* forse doppia/],
   [{ isOfDoubles: true, period: { from: "2026-02-01", to: "2026-02-28" } }, /^No, di quelle no\. Altrove forse una:\n/],
   [{ isOfDoubles: true }, /^Sì, forse una, .*\n- Fattura 3\/2026 .* forse doppia di Fattura 3\/2026 [^\n]*$/],
   [{ isOfDoubles: true, isOfWhich: true }, /^Forse una, /],
@@ -302,8 +299,7 @@ test.each<[Check, told: RegExp]>([
   [{ isOfDoubles: true, besides: ["again", "alfa-passiva-3"] }, /^No, non vedo altre fatture doppie\.$/],
   [{ isOfDoubles: true, isAgain: true }, /^Ho confrontato .* ricevute \(\d+\)\.\nSì, forse una, /],
   [{ isOfNumbers: true }, /^Fatture emesse: nessun numero mancante\.$/],
-  [{ isOfAll: true }, /^Non tutto torna, da controllare:\n- Fattura 3\/2026 .* forse doppia/],
-  [{ isOfAll: true, besides: ["again", "alfa-passiva-3"] }, /^Nei documenti arrivati non vedo errori/],
+  [{ besides: ["again", "alfa-passiva-3"] }, /^Nei documenti arrivati non vedo errori/],
   [{ isOfFirst: true }, /^Da qui: Fattura 3\/2026 .* forse doppia di [^\n]*$/],
   [
     { period: { from: "2026-03-01", to: "2026-03-31" } },

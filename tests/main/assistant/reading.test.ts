@@ -596,6 +596,7 @@ describe("a question by itself", () => {
     ["ho fatture da mandare oggi?", { ...sold, state: "unsent", ask: "whether" }],
     ["quante fatture mi sono arrivate?", { ...spent, ask: "number", only: { kind: ["invoice"] } }],
     ["chi non paga da mesi?", { ...sold, state: "late", per: "party" }],
+    ["chi non mi deve niente?", { ...sold, state: "open", per: "party", isOfOthers: true }],
     ["qual è il trimestre più forte?", { ...sold, per: "quarter", first: most }],
     ["settembre IVA pagata o no", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],
     ["l'F24 dell'IVA di settembre è stato pagato?", { ...vat, state: "paid", ask: "whether", time: taxOfSeptember }],

@@ -307,7 +307,7 @@ test("beside the clients whose VAT is in order stand those who owe some", () => 
   const context = contextOf({ ...data, cashLedgerDocuments: [...onTime, april] }, "partner");
   const query: Query = { rows: ["taxes"], state: "inTime", only: { kind: ["iva"] }, per: "company", ask: "amount" };
   expect(plain(answerQuery(query, context).text)).toMatch(
-    /^Versati in tempo, IVA: 1 azienda\. Con qualcosa di scaduto: .*Alfa S\.r\.l\..*\n- Epsilon S\.r\.l\.: 528,00 €/,
+    /^Niente di scaduto: 1 su 4\.\n- Epsilon S\.r\.l\.\nVersamenti scaduti, IVA: .*\n- Alfa S\.r\.l\.: 528,00 €/,
   );
 });
 

@@ -14,7 +14,7 @@ import { formatIsoDate } from "../text";
 import { fixedContributions } from "../writer/contributions";
 import { figureText } from "../writer/figures";
 import { earnedBeforeTaxes, flatRateTaxes } from "../writer/flat-rate";
-import { groupName, listed } from "../writer/labels";
+import { listed } from "../writer/labels";
 import { lastChange, regularOf } from "../writer/price";
 import { unknownText } from "../writer/remarks";
 import { listOf, rowLine } from "../writer/rows";
@@ -84,17 +84,6 @@ export function withLateTaxes(told: Told, { query, rows: found }: Found, rowsOf:
   return lines
     ? { ...told, text: `${told.text}\n${isOfPapers ? "È scaduto anche" : "Manca ancora"}: ${lines}.` }
     : told;
-}
-
-/** "I clienti sono tutti in regola?" Beside those who are stands who isn't. */
-export function withThoseLate(told: Told, { query, holds }: Found, rowsOf: RowsOf, context: AiContext): Told {
-  const { state, per, time } = query;
-  if (state !== "inTime" || holds !== undefined || (per !== "party" && per !== "company") || time) return told;
-  const groups = lateGroups({ ...query, state: "late" }, rowsOf);
-  if (groups.length === 0) return told;
-  const names = groups.map(({ key, rows }) => groupName(key, query, rows, context));
-  const [answer, ...lines] = told.text.split("\n");
-  return { ...told, text: [`${answer} Con qualcosa di scaduto: ${listed(names)}.`, ...lines].join("\n") };
 }
 
 /** "Che scadenze ho la settimana prossima?" */

@@ -17,8 +17,8 @@ import {
   doubledBills,
   doublesAmong,
   flawsOf,
+  foundByCheck,
   missingNumbers,
-  namedByCheck,
   refusedInvoices,
   unfinishedOf,
   unpostedInvoices,
@@ -43,7 +43,7 @@ export function checked(asked: AskedCheck, rowsOf: RowsOf, context: AiContext): 
 }
 
 function foundFor({ check = {}, about }: AskedCheck, isOfClients: IsAsked, rowsOf: RowsOf, context: AiContext): Told {
-  const { isOfDoubles, isOfNumbers, isOfFirst, isOfAll, isAgain, besides = [], period } = check;
+  const { isOfDoubles, isOfNumbers, isOfFirst, besides = [], period } = check;
   const isAsked: IsAsked = (row) => isOfClients(row) && !besides.includes(row.id);
   const first = isOfFirst && inOrder(check, rowsOf, context).find(isOfClients);
   if (first) return toldOf(`Da qui: ${rowLine(first, context)}.`, [first]);
@@ -51,8 +51,9 @@ function foundFor({ check = {}, about }: AskedCheck, isOfClients: IsAsked, rowsO
   if (isOfNumbers) return numbers(isAsked, period, context);
   const time: Query["time"] = period && { periods: [period], by: "own" };
   const missing = missingBefore({ rows: ["sales", "purchases"], ask: "amount", time, only: about }, rowsOf, context);
-  if (period || isOfAll || isAgain) return allWrong(check, missing, isAsked, rowsOf, context);
-  return toldOf([missing ?? [], dataQuality(context)].flat().join("\n"), namedByCheck(context));
+  if (check.isReport && !check.isAgain)
+    return toldOf([missing ?? [], dataQuality(context)].flat().join("\n"), foundByCheck(context));
+  return allWrong(check, missing, isAsked, rowsOf, context);
 }
 
 /** "Ma sei sicuro?" What was done to find it out. */
@@ -189,5 +190,5 @@ function allWrong(
     ...(open.length > 0 ? ["Restano aperti:"] : []),
     ...lines(open),
   ];
-  return toldOf(text.join("\n"), [...flaws, ...open]);
+  return toldOf(text.join("\n"), [...bothOf(allDoubles(context)).filter(isAsked), ...flaws, ...open]);
 }

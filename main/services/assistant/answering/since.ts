@@ -4,7 +4,7 @@ import type { AiContext } from "../context";
 import { isForgotten, isNothing, type RowsOf } from "../executor/found";
 import { inOne } from "../executor/matching";
 import { run } from "../executor/run";
-import { asksForRest, isLate } from "../executor/worth";
+import { asksForRest } from "../executor/worth";
 import { ever, movedFor, type Period, type Query, type Row, type RowKind, times } from "../query";
 import { monthsPeriod } from "../rows/months";
 import { companyName, listed, whatWasRead } from "../writer/labels";
@@ -23,7 +23,7 @@ function firstMonth(rows: readonly Row[]): string {
 }
 
 /** The first month of which a company has no documents at all, neither bought nor sold, though that month is over. */
-function missingSince(rowsOf: RowsOf): Map<string, string> {
+export function missingSince(rowsOf: RowsOf): Map<string, string> {
   const over = monthsAfter(todayUtc(), -1);
   return new Map(
     [...groupBy(documentsIn(rowsOf), ({ companyId }) => companyId)].flatMap(([companyId, own]) => {
@@ -149,6 +149,12 @@ export function beforeFirstPaper(query: Query, rowsOf: RowsOf, context: AiContex
   return { text, named: {}, actions: [] };
 }
 
+/** What is late, and the taxes of which nobody knows whether they were paid. */
+export function lateOf(kinds: readonly RowKind[], rowsOf: RowsOf): Row[] {
+  const late = kinds.flatMap((kind) => run({ rows: [kind], state: "late", ask: "amount" }, rowsOf).rows);
+  return [...late, ...run({ rows: ["taxes"], state: "paid", ask: "amount" }, rowsOf).apart.filter(isForgotten)];
+}
+
 /** "È a posto?" Of whom nothing has come for months that can't be told, but what is late already. */
 export function standingUnknown(
   rowsOf: RowsOf,
@@ -157,13 +163,12 @@ export function standingUnknown(
 ): Told | undefined {
   const [since] = missingSince(rowsOf).values();
   if (!since || since >= monthsAfter(todayUtc(), -1) || context.companyCount > 1) return undefined;
-  const lateOf = (kind: RowKind) => run({ rows: [kind], state: "late", ask: "amount" }, rowsOf).rows;
-  const unpaid = run({ rows: ["taxes"], state: "paid", ask: "amount" }, rowsOf).apart.filter(isForgotten);
-  const known = kinds.flatMap(lateOf);
-  const late = [...known, ...unpaid];
+  const late = lateOf(kinds, rowsOf);
   const open = late.length > 0 ? ["È scaduto:", ...listOf(late, (row) => rowLine(row, context))] : [];
   // Whoever owes a tax isn't in order, whatever else may come.
-  const opening = known.some(({ rows }) => rows === "taxes") ? "Ci sono ritardi, e" : "Non si può dire:";
+  const opening = late.some((row) => row.rows === "taxes" && !isForgotten(row))
+    ? "Ci sono ritardi, e"
+    : "Non si può dire:";
   const text = [`${opening} mancano i documenti da ${monthLabel(since)}.`, ...open].join("\n");
   return { text, named: namedIn(late), actions: [] };
 }
@@ -179,27 +184,6 @@ export function paidUnknown(query: Query, rowsOf: RowsOf, context: AiContext): T
   // "È a posto?" is read as whether the taxes are paid, and asked of more than those.
   const isOfMore = state !== "late" && !only?.kind;
   return isLate ? undefined : standingUnknown(rowsOf, context, isOfMore ? undefined : ["requests", "taxes"]);
-}
-
-/**
- * "Quali clienti sono in regola con i documenti?" Those who owe none that is due, and still send some; what is awaited
- * stands below.
- */
-export function inOrderWithPapers(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
-  const { rows, state, per, only, time } = query;
-  if (rows.join() !== "requests" || state !== "inTime" || per !== "company" || time) return undefined;
-  const awaited = run({ rows, state: "open", ask: "amount", only }, rowsOf).rows;
-  const late = new Set(awaited.filter(isLate).map(({ companyId }) => companyId));
-  const since = missingSince(rowsOf);
-  const inOrder = run({ rows: ["companies"], ask: "number", only }, rowsOf).rows.filter(
-    ({ companyId }) => !late.has(companyId) && !since.has(companyId),
-  );
-  const names = listed(inOrder.map(({ companyId }) => companyName(companyId, context))) || "nessuno";
-  return {
-    text: [`In regola con i documenti: ${names}.`, ...listOf(awaited, (row) => rowLine(row, context))].join("\n"),
-    named: namedIn(inOrder),
-    actions: [],
-  };
 }
 
 /** Of more than these nobody would read it. */

@@ -18,6 +18,7 @@ import { listOf, rowLine } from "../writer/rows";
 import { tell } from "../writer/tell";
 import { namedIn, type Told } from "../writer/told";
 import { onIncomeOf } from "./elsewhere";
+import { standingOfOne } from "./in-order";
 import { standingUnknown } from "./since";
 
 // Questions that have an answer of their own.
@@ -120,14 +121,21 @@ export function nextInvoice(
   return { text, named: {}, actions: [] };
 }
 
-/** "Quali mesi non riesco a chiudere, e perché?" Those that something holds up; the others only wait. */
+/** "Posso chiudere settembre?", "quali mesi non riesco a chiudere, e perché?" What nothing holds up, and what something does. */
 export function closingsHeldUp(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
-  const { rows, only, ask, time } = query;
-  if (ask !== "why" || rows.join() !== "work" || only?.kind?.join() !== "closure") return undefined;
+  const { rows, only, ask, state, time } = query;
+  const isAsked = rows.join() === "work" && only?.kind?.join() === "closure" && (state === "open" || ask === "why");
+  if (!isAsked) return undefined;
   const open = run({ rows, only, time, state: "open", ask: "amount" }, rowsOf).rows;
+  const ready = ask === "why" ? [] : open.filter(({ reason }) => !reason);
   const heldUp = open.filter(({ reason }) => reason);
-  const text = ["Da sistemare prima di chiudere:", ...listOf(heldUp, (row) => rowLine(row, context), 20)].join("\n");
-  return heldUp.length > 0 ? { text, named: namedIn(heldUp), actions: [] } : undefined;
+  const listOfAll = (title: string, some: readonly Row[]) =>
+    some.length > 0 ? [title, ...listOf(some, (row) => rowLine(row, context), 20)] : [];
+  const text = [
+    ...listOfAll(ask === "whether" ? "Non ancora chiuso, ma si può:" : "Si può chiudere:", ready),
+    ...listOfAll("Da sistemare prima di chiudere:", heldUp),
+  ].join("\n");
+  return text ? { text, named: namedIn([...heldUp, ...ready]), actions: [] } : undefined;
 }
 
 type Part = Pick<Query, "rows" | "state">;
@@ -171,9 +179,10 @@ export function overview({ ask, only, time, against }: Query, rowsOf: RowsOf, co
   const named: QueryFilter = isOfParty ? { ...only } : {};
   const isOfNow = !isOfParty && !time;
   const analysis = isOfNow && context.balance ? `\n${createBalanceAnalysisAnswer(context)}` : "";
-  const unknown = isOfNow ? standingUnknown(rowsOf, context) : undefined;
+  const isOfOne = isOfNow && context.companyCount === 1;
+  const standing = isOfOne && (standingUnknown(rowsOf, context)?.text ?? standingOfOne(rowsOf, context));
   return {
-    text: `${unknown ? `${unknown.text}\n` : ""}${text || "Non risulta nulla nei tuoi dati."}${analysis}`,
+    text: `${standing ? `${standing}\n` : ""}${text || "Non risulta nulla nei tuoi dati."}${analysis}`,
     named,
     actions: told.flatMap(({ actions }) => actions),
   };

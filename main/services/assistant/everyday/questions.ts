@@ -174,8 +174,8 @@ const isDivided =
 /** "I conti tornano o manca qualcosa?" is asked of more than the journal. */
 const isOfMore = / o manca\b/;
 
-/** "Come inserisco gli incassi del giorno?" No invoice is paid by them. */
-const ofDay = /\bincass\w+ (?:del giorno|di oggi)\b/;
+/** "Come inserisco gli incassi del giorno?" No invoice is paid by them. "Quali F24 scadono questo mese?" are not all. */
+const ofTime = /\bincass\w+ (?:del giorno|di oggi)\b|\bf24\b.*\bmese\b/;
 
 /** What people say around any of them. */
 const smallWords = wordsOf(`
@@ -225,7 +225,7 @@ export function everydayQuestion(question: string, client = ""): OperationalInte
   const said = normalizeQuestion(withoutGreeting(question.replace(/"[^"]*"/g, ""))).split(" ");
   const words = said.filter((word) => knownWords.test(word) || !name.includes(word));
   const text = words.join(" ");
-  const isOfOther = [ofOneTax, ofVatNumber, isDivided, isOfMore, ofDay].some((one) => one.test(text));
+  const isOfOther = [ofOneTax, ofVatNumber, isDivided, isOfMore, ofTime].some((one) => one.test(text));
   if (isOfOther || !words.every((word) => knownWords.test(word))) return undefined;
   const asking = words.filter((word) => askingWords.has(word));
   return questions.find(({ pattern, ownWords }) => pattern.test(text) && asking.every((word) => ownWords.test(word)))

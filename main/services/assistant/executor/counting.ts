@@ -60,13 +60,14 @@ function isNotYetDue({ time }: Query): boolean {
 
 /**
  * What counts only for whoever asks for it: the advance of December before its period has begun, where its time is said,
- * and closings that nobody has begun.
+ * closings that nobody has begun, and the forms of taxes.
  */
 export function isAskedApart({ rows, states, isApart, dueDate = "" }: Row, query: Query): boolean {
   const { time, only, state } = query;
+  if (rows === "work")
+    return isApart === true && only?.kind?.some((one) => one === "closure" || one === "f24") === true;
   // What is late of an advance is a part of its VAT.
   if (!isApart || !states.includes("open") || states.includes("late") || isNotYetDue(query)) return false;
-  if (rows === "work") return only?.kind?.includes("closure") === true;
   // Until the VAT of last December is paid, nobody means the advance of the next one, nor in autumn the next June's balance.
   const isNear = dueDate.slice(0, 7) < monthsAfter(todayUtc(), only?.matter?.[0] === "saldo" ? 7 : 10);
   return rows === "taxes" && state === "open" && (time !== undefined || (only?.matter !== undefined && isNear));

@@ -16,10 +16,10 @@ export interface Check {
   isOfPaid?: true;
   /** "Salta qualche numero?" */
   isOfNumbers?: true;
-  /** "Posso fidarmi dei numeri?", "manca qualcosa?" Whoever speaks of data, calculations or the audit gets the report. */
-  isOfAll?: true;
   /** "E cosa devo fare?" */
   isOfRemedy?: true;
+  /** "Fammi il controllo qualità dati" */
+  isReport?: true;
   /** "Ma sei sicuro?" */
   isAgain?: true;
   /** "Ne vedi altre?" The documents that were told. */

@@ -252,6 +252,27 @@ export function whoHasNotPaid(query: Query, { plain }: Pick<Sentence, "plain">):
   return isOfClients ? { ...query, ask: "amount", per: "company" } : query;
 }
 
+const isInOrder = /\b(?:in regola|a posto|in pari|ha(?:nno)? (?:\w+ )?\w+to tutt\w)\b/;
+const isNegated = /\bnon (?:\w+ ){0,2}(?:e|sono|ha|hanno)\b/;
+/** "Chi non ha debiti", "chi non deve niente", but not "chi non ha pagato", which is asked of what is open. */
+const hasNone =
+  /\bnon (?:(?:mi|ci|vi|gli|ne) )*(?:dev\w+|devo|e|sono|ha(?:nno)?(?: (?:ancora|mai|piu))? (?!(?:ancora |mai |piu )?\w+[ts]o\b))\b/;
+
+/** Whoever asks for those who don't have, owe or do something wants the others. */
+export function whoHasNone(query: Query, { plain }: Pick<Sentence, "plain">): Query {
+  const { rows, state, per, first } = query;
+  const isOfWhom =
+    (per === "party" || per === "company") && !first && /\b(?:chi|qual[ei]|quant[ei]|client[ei])\b/.test(plain);
+  if (!isOfWhom || rows.includes("work")) return query;
+  const isOfNone = isInOrder.test(plain) ? !isNegated.test(plain) : hasNone.test(plain);
+  const isOfAll = state === "paid" && isInOrder.test(plain);
+  if (isOfNone && (state === "open" || state === "late" || isOfAll))
+    return { ...query, state: isOfAll ? "open" : state, isOfOthers: true };
+  // "Chi non ha emesso fatture ad agosto?"
+  const isOfTrade = !state && (rows.join() === "sales" || rows.join() === "purchases");
+  return isOfTrade && isNegated.test(plain) ? { ...query, state: "missing" } : query;
+}
+
 /** "C'è qualcuno che salda sempre entro la scadenza?" is asked of somebody, and not whether all do. */
 export function whoIsPunctual(query: Query, { plain }: Pick<Sentence, "plain">): Query {
   const { state, ...others } = query;
@@ -296,6 +317,7 @@ export const byItsTime = [
   paidThen,
   whoIsPunctual,
   whoHasNotPaid,
+  whoHasNone,
   owedToAll,
   ofMoneyOrBill,
 ] as const;

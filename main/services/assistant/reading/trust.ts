@@ -187,10 +187,10 @@ function checkIn(sentence: Sentence, { asked: told, named, listed }: Spoken, isD
     return { isOfNumbers: true, ...(past && isYear(past.period) && { period: past.period }) };
   const isShort = past && monthsOf(past.period).length <= 3 && !/\bnumer\w+ (?:\w+ )?fattur/.test(plain);
   if (isShort) return { period: past.period };
-  if (/\bcalcol[io]\b|\bdati\b|\baudit\b|\bprima nota\b/.test(plain)) return {};
+  if (/\baudit\b|\bqualita\b/.test(plain)) return { isReport: true };
   // "Vedi sbagli in ottobre?" - "e Rossi è pulito?"
   if (companies.length > 0 && !past && before?.period) return { period: before.period };
-  return { isOfAll: true, ...besides };
+  return { ...besides };
 }
 
 /** Whose data are checked: "i suoi conti tornano?" is asked of who was spoken of, "e gli altri clienti?" of all others. */

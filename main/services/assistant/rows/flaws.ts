@@ -182,11 +182,7 @@ export const foundByCheck = remembered((context: AiContext): Row[] => [
   ...flawsIn(context),
 ]);
 
-/** What a check names: of doubles both, as it may be asked which of them is paid. */
-export function namedByCheck(context: AiContext): Row[] {
-  return [...bothOf(allDoubles(context)), ...foundByCheck(context)];
-}
-
+/** Of doubles both, as it may be asked which of them is paid. */
 export function bothOf(doubles: ReturnType<typeof doublesAmong>): Row[] {
   return doubles.flatMap(({ double, first }) => [first, double]).map((row) => ({ ...row, states: [] }));
 }

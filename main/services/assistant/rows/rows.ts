@@ -44,7 +44,7 @@ export const sources: Record<RowKind, Source> = {
     ],
   },
   money: { areas: ["bilancio"], rows: moneyRows, knows: [], kinds: ["bank", "cash"] },
-  work: { areas: [], rows: workRows, knows: ["matter"], kinds: ["closure", "card"] },
+  work: { areas: [], rows: workRows, knows: ["matter"], kinds: ["closure", "card", "f24"] },
   requests: { areas: [], rows: requestRows, knows: ["matter"], kinds: [] },
   companies: {
     areas: [],

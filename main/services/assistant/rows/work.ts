@@ -7,7 +7,7 @@ import { counted } from "../../../../shared/text";
 import { monthNamedIn } from "../../common/named-months";
 import { holdsPeriodOpen } from "../../vat/liquidations";
 import type { AiContext } from "../context";
-import { isAwaited } from "../open-work";
+import { isAwaited, openF24 } from "../open-work";
 import type { Row, RowState } from "../query";
 import { purchaseRows, saleRows } from "./documents";
 import { monthsPeriod } from "./months";
@@ -51,6 +51,7 @@ export function workRows(context: AiContext): Row[] {
     .map((item): Row => ({ ...workRow(item, item.detail), reason: item.detail }));
   return [
     ...closuresToBegin(context),
+    ...formsToPrepare(context),
     ...invoicesToFinish(context),
     ...awaitedPapers(context),
     ...pressingTaxes(context),
@@ -97,6 +98,18 @@ function closuresToBegin(context: AiContext): Row[] {
       reason,
       isApart: true,
     };
+  });
+}
+
+/** "Gli F24 sono pronti?" Of each that is to be paid whether its form is. */
+function formsToPrepare(context: AiContext): Row[] {
+  return openF24(context).flatMap((item) => {
+    if (item.amount === 0) return [];
+    const isReady = item.cashDocumentId !== undefined || item.status === "preparato";
+    const title = `${item.title}, ${formatEuro(item.amount)}, ${isReady ? "pronto" : "da preparare"}`;
+    const taxPeriod = /^\d{4}-\d\d$/.test(item.period) ? monthsPeriod([item.period]) : undefined;
+    const row = workRow({ ...item, id: `form ${item.id}`, title }, "", isReady);
+    return { ...row, kind: ["f24"], taxPeriod, isApart: true };
   });
 }
 

@@ -95,6 +95,7 @@ const partNames: Partial<Record<RowKind, [open: string, usual: string]>> = {
   money: ["in banca e in cassa", "in banca e in cassa"],
   collections: ["incassi", "incassi"],
   payments: ["pagamenti", "pagamenti"],
+  requests: ["mancano", "arrivati"],
 };
 
 /** What comes in and what goes out don't add up to anything. */

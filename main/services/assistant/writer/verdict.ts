@@ -114,7 +114,7 @@ const ofPaidTaxes: Opening = (found) => {
 };
 
 /** What is still to be done of them, and that nothing is. */
-const toDo: Partial<Record<RowKind, [some: string, none: string]>> = {
+export const toDo: Partial<Record<RowKind, [some: string, none: string]>> = {
   taxes: ["C'è ancora da versare. ", "Niente da versare. "],
   purchases: ["C'è ancora da pagare. ", "Niente da pagare. "],
   sales: ["C'è ancora da incassare. ", "Niente da incassare. "],
