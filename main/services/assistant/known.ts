@@ -3,6 +3,7 @@ import { invoiceNetAmount } from "../../../shared/amounts";
 import { counterpartyOperationalKind } from "../../../shared/cash";
 import type {
   AccountingMovement,
+  CashLedgerDocument,
   Company,
   Counterparty,
   Invoice,
@@ -44,6 +45,16 @@ const workersIn = remembered((movements: readonly AccountingMovement[]) => {
   return new Set([...texts].flatMap((text) => text.match(/(?<=\s)\p{Lu}\p{L}+/gu) ?? []).map(normalizeQuestion));
 });
 
+/** Whoever stands in the cash book by his name alone: an employee, a bank, a shop. */
+const enteredByName = remembered((documents: readonly CashLedgerDocument[]) => {
+  const named = documents.filter(({ type, subjectId, subjectName }) => type !== "f24" && !subjectId && subjectName);
+  const names = new Map(named.map((one) => [one.subjectName, one]));
+  return [...names].map(([denominazione, { companyId, direction }]) => {
+    const kind = direction === "uscita" ? "fornitore" : "cliente";
+    return { id: denominazione, companyId, kind, denominazione } as Counterparty;
+  });
+});
+
 /** The words of the places where companies and people are. */
 const placesOf = remembered(
   (items: readonly (Company | Counterparty)[]) =>
@@ -67,7 +78,11 @@ export function knownTo(data: Snapshot, scope: Scope, companyId: string | undefi
     chosen: companies.find(({ id }) => id === companyId),
     advisers: advisersOf(scope, data),
     people: companies.length > 1 ? peopleOf(companies, data) : [],
-    partiesOf: (company) => (company ? [company.id] : inReach).map((id) => recordsOfCompany(data.customers, id)),
+    partiesOf: (company) =>
+      (company ? [company.id] : inReach).flatMap((id) => [
+        recordsOfCompany(data.customers, id),
+        enteredByName(recordsOfCompany(context.cashDocuments, id)),
+      ]),
     isTraded: (word, cycle) =>
       inReach.some((id) => goodsOf(recordsOfCompany(data.invoices, id))[cycle].has(stemOf(word))),
     goods: () => inReach.flatMap((id) => goodsOf(recordsOfCompany(data.invoices, id)).words),

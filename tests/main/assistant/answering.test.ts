@@ -363,7 +363,7 @@ test.each<[question: string, query: Partial<Query>, told: RegExp]>([
   [
     "Allora la pago o no?",
     { rows: ["purchases"], state: "open", ask: "whether", only: { document: ["again"] } },
-    /^Prima di pagare confronta gli originali\.\nForse doppia: Fattura 3\/A/,
+    /^Forse già pagata il 20\/04\/2026\. Prima di pagare confronta gli originali\.\nForse doppia: Fattura 3\/A/,
   ],
   [
     "A novembre 2025 quanto avevo fatturato?",

@@ -295,7 +295,7 @@ test.each<[Check, told: RegExp]>([
   [{ isOfDoubles: true, isOfWhich: true }, /^Forse una, /],
   [{ isOfDoubles: true, isOfVat: true }, /^IVA marzo 2026: senza la fattura forse doppia sarebbero 132,00.*44,00/],
   [{ isOfDoubles: true, isOfCosts: true }, /^Sì, forse di 400,00.€ senza IVA, /],
-  [{ isOfDoubles: true, isOfPaid: true }, /^Risulta pagata una volta sola, /],
+  [{ isOfDoubles: true, isOfPaid: true }, /^No, risulta pagata una volta sola, /],
   [{ isOfDoubles: true, besides: ["again", "alfa-passiva-3"] }, /^No, non vedo altre fatture doppie\.$/],
   [{ isOfDoubles: true, isAgain: true }, /^Ho confrontato .* ricevute \(\d+\)\.\nSì, forse una, /],
   [{ isOfNumbers: true }, /^Fatture emesse: nessun numero mancante\.$/],

@@ -174,7 +174,7 @@ describe("a question by itself", () => {
     ["i panifici hanno pagato?", { ...sold, state: "paid", ask: "whether", only: { party: ["bakery"] } }],
     // "Fatto in cassa" is what the till took, "in cassa" what is in it.
     ["quanto ho fatto in cassa a ottobre?", { ...sold, time: october, only: { kind: ["receipt"] } }],
-    ["quanto ho in cassa?", { rows: ["money"], ask: "amount" }],
+    ["quanto ho in cassa?", { rows: ["money"], ask: "amount", only: { kind: ["cash"] } }],
     // Whoever asks for what hasn't arrived wants none of those that have.
     ["quali fatture non sono state consegnate?", { ...sold, state: "unsent" }],
     ["quali fatture il cliente non ha ricevuto?", { ...sold, state: "unsent" }],
@@ -1109,7 +1109,10 @@ test.each<[string[], Query]>([
     ["quanto mi deve il canile?", "di quando è la fattura?"],
     expect.objectContaining({ ask: ["date"], only: expect.objectContaining(ofKennel) }),
   ],
-  [["quanto mi deve il canile?", "e in banca quanto c'è?"], { rows: ["money"], ask: "amount" }],
+  [
+    ["quanto mi deve il canile?", "e in banca quanto c'è?"],
+    { rows: ["money"], ask: "amount", only: { kind: ["bank"] } },
+  ],
   [["chi è il cliente migliore?", "e quello che mi deve di più?"], { ...owed, per: "party", first: most }],
   [["che mail ha il canile?", "e il telefono?"], { rows: ["parties"], ask: ["phone"], only: ofKennel }],
   [
@@ -1228,7 +1231,7 @@ test.each<[string[], Query]>([
   // All others stand alone.
   [["quanto mi deve il canile?", "quanto devo in tutto?"], { ...owing, rows: due }],
   [["chi non mi ha ancora pagato?", "quanto devo?"], { ...owing, rows: due }],
-  [["il canile ha pagato?", "quanto ho in banca?"], { rows: ["money"], ask: "amount" }],
+  [["il canile ha pagato?", "quanto ho in banca?"], { rows: ["money"], ask: "amount", only: { kind: ["bank"] } }],
   [["quanta iva devo?", "quanto devo in tutto?"], { ...owing, rows: due }],
   [["quanto devo in tutto?", "e quanto devo avere?"], owed],
   [["quanto ho fatturato a ottobre?", "solo di scontrini?"], { ...sold, time: october, only: { kind: ["receipt"] } }],
@@ -1335,7 +1338,7 @@ test.each<[string[], Query]>([
   ],
   [
     ["come si registra un incasso?", "e quanto ha in banca Montebello?"],
-    { rows: ["money"], ask: "amount", only: { company: ["farm"] } },
+    { rows: ["money"], ask: "amount", only: { company: ["farm"], kind: ["bank"] } },
   ],
   [
     ["quanto ha fatturato Montebello a ottobre?", "chi è il suo cliente principale?"],
@@ -1888,6 +1891,8 @@ test("what has words of its own doesn't go on from a text", async () => {
 
 test("two questions in one are two", async () => {
   expect(await read(["quanto ho incassato e quanto ho speso?"])).toHaveLength(2);
+  const ofBoth = await read(["quanto ho incassato e quanto ho speso a ottobre?"]);
+  expect(ofBoth).toMatchObject([{ query: { time: october } }, { query: { time: october } }]);
   expect(await read(["mese migliore e mese peggiore del 2025?"])).toHaveLength(2);
   expect(await read(["chi non ha pagato l'iva e quanto?"], firm)).toHaveLength(1);
   // The second goes on from what the first is answered.

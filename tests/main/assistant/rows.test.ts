@@ -788,6 +788,8 @@ const sent = { state: "emessa", sdiState: "consegnata", customerId: "buyer", iss
 const rent = { id: "l1", description: "Affitto", quantity: 1, unitPrice: 1000, vatRate: 22 };
 const bill = (more: Partial<Invoice>) =>
   invoice({ ...sent, cycle: "passiva", customerId: "seller", lines: [{ ...rent, accountCode: "620.001" }], ...more });
+const monthly = (customerId: string, ...months: string[]) =>
+  months.map((month) => bill({ id: `${customerId} ${month}`, customerId, issueDate: `${month}-04` }));
 const today = { by: "due" as const, periods: [{ from: "2026-05-15", to: "2026-05-15" }] };
 const dueNow: Partial<Query> = { rows: ["purchases", "taxes"], state: "open", ask: "whether", time: today };
 
@@ -904,6 +906,27 @@ test.each<[string, Invoice[], Partial<Query>, RegExp]>([
     },
     /^20\/05\/2026\. .*già scaduti/,
   ],
+  [
+    "a supplier's note is taken off the bill that is open, on that bill's day",
+    [
+      bill({ dueDate: "2026-05-20" }),
+      bill({ id: "note", type: "TD04", dueDate: "2026-06-20", amountDue: 220, totale: 220 }),
+    ],
+    {
+      ...{ rows: ["purchases"], state: "open" },
+      time: { by: "due", periods: [{ from: "2026-05-15", to: "2026-05-31" }] },
+    },
+    /: 1\.000,00 € \(1 fattura e 1 nota di credito\)/,
+  ],
+  [
+    "a bill is missing though another came in its month",
+    [
+      ...monthly("phone", "2025-12", "2026-01", "2026-02", "2026-03", "2026-04"),
+      ...monthly("light", "2025-11", "2025-12", "2026-01", "2026-03", "2026-04"),
+    ],
+    { rows: ["purchases"], state: "missing", per: "month" },
+    /: 1 mese\.\n- light, febbraio 2026$/,
+  ],
 ])("told: %s", (_, invoices, query, text) => {
   expect(toldOf(invoices, query)).toMatch(text);
 });
@@ -943,4 +966,13 @@ test.each<[numbers: (string | Partial<Invoice>)[], told: string | undefined]>([
   const context = contextOf({ ...firmOn("2026-05-15"), invoices }, "partner", "alfa");
   const missing = foundByCheck(context).flatMap(({ id, title }) => (id.startsWith("numbers") ? title : []));
   expect(missing).toEqual(told ? [expect.stringContaining(told)] : []);
+});
+
+test("whoever is in the cash book by name alone is one of those who are paid", () => {
+  const wages = form("wages", {
+    ...{ type: "ricevuta", subjectType: "altro", subjectName: "Sara Gallo", description: "Stipendio di aprile" },
+    ...{ date: "2026-04-27", paymentStatus: "pagato", paidAt: "2026-04-27", total: 1400, rows: undefined },
+  } as Partial<CashLedgerDocument>);
+  const told = answerQuery({ rows: ["payments"], ask: "amount", per: "party" }, having(wages)).text;
+  expect(told).toMatch(/\n- Sara Gallo: 1\.400,00/);
 });

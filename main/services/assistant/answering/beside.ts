@@ -183,9 +183,13 @@ export function withDoubles(told: Told, found: Found, rowsOf: RowsOf, context: A
   const without = withoutDoubles(found, rowsOf, context) ?? [];
   const all = [lines, others, without].flat();
   if (all.length === 0) return told;
-  // "La pago o no?"
+  // "La pago o no?", "ho pagato Sarti?" Where all that is open may be paid already, that comes first.
+  const open = rows.filter(isOpen);
+  const paid = open.flatMap((row) => doubles.find(({ double }) => double.id === row.id)?.first.paidDate ?? []);
+  const isPaid = paid.length > 0 && paid.length === open.length && (query.ask === "whether" || query.ask === "when");
   const isToPay = query.ask === "whether" && query.state === "open" && query.only?.document !== undefined;
-  const text = isToPay ? ["Prima di pagare confronta gli originali.", ...all, told.text] : [told.text, ...all];
+  const first = `${isPaid ? `Forse già pagata il ${formatIsoDate(paid[0]!)}. ` : ""}Prima di pagare confronta gli originali.`;
+  const text = isPaid || isToPay ? [first, ...all, told.text] : [told.text, ...all];
   return { ...told, text: text.join("\n") };
 }
 

@@ -77,20 +77,22 @@ function inOrder({ isOfDoubles, period }: Check, rowsOf: RowsOf, context: AiCont
 
 /** "Ci sono doppioni?", "altri ne vedi?", "e gli altri clienti?", "quella di Rossi di maggio l'ho messa due volte?" */
 function doubles({ check, about }: AskedCheck, isAsked: IsAsked, rowsOf: RowsOf, context: AiContext): Told {
-  const { besides = [], period, isOfWhich, isOfVat, isOfCosts, isOfPaid } = check!;
+  const { besides = [], period, isOfWhich, isOfVat, isOfCosts, isOfPaid, isAgain } = check!;
   const { party, matter = [] } = about ?? {};
   // What was issued twice takes no VAT off, nor does it cost anything.
   const issued = isOfVat || isOfCosts || isOfPaid ? [] : doublesAmong(rowsOf("sales") ?? []);
   const all = [...allDoubles(context), ...issued].filter(({ double }) => isAsked(double));
-  const meant = all.filter(
+  const then = all.filter(
     ({ double: { partyId = "", date } }) => (!party || party.includes(partyId)) && (!period || isWithin(period, date)),
   );
-  const ofThing = meant.filter(({ double }) => speaksOf(matter, [...double.matter, double.partyName].join(" ")));
+  const isOfThing = ({ matter: own, partyName }: Row) => speaksOf(matter, [...own, partyName].join(" "));
+  const ofThing = then.filter(({ double }) => isOfThing(double));
+  // "La spesa del gasolio l'ho messa due volte?" Where no bill is called so, one may call it otherwise.
+  const meant = matter.length > 0 && !isAgain && rowsOf("purchases")?.some(isOfThing) ? ofThing : then;
   const found = [ofThing, meant, all].find((some) => some.length > 0) ?? [];
   const lines = listOf(found.map(asDouble), (row) => rowLine(row, context));
   const number = found.length === 1 ? "forse una" : `forse ${found.length}`;
   if (meant.length > 0) {
-    // "La spesa del gasolio l'ho messa due volte?" A bill may call it otherwise.
     const isSure = !isOfWhich && (matter.length === 0 || ofThing.length > 0);
     const tooMuch = `forse di ${formatEuro(sumMoney(meant, ({ double }) => double.net))} senza IVA`;
     const some = isOfVat
@@ -116,7 +118,7 @@ function howOftenPaid(found: ReturnType<typeof doublesAmong>): string {
   const paid = found.filter(({ first }) => first.paidDate);
   const twice = paid.flatMap(({ double }) => (double.paidDate ? double : []));
   if (twice.length === 0)
-    return paid.length > 0 ? "Risulta pagata una volta sola" : "Nessuna delle due è ancora pagata";
+    return paid.length > 0 ? "No, risulta pagata una volta sola" : "Nessuna delle due è ancora pagata";
   return `Forse sì, pagata due volte: ${formatEuro(sumMoney(twice, ({ total, withheld = 0 }) => total - withheld))} in più`;
 }
 

@@ -6,6 +6,7 @@ import { isOver } from "../executor/years";
 import { billedFor, ever, isEver, otherSide, type Query, type RowKind } from "../query";
 import { tradesWithheldFrom } from "../rows/taxes";
 import { listed, ofTime, partyNames, periodLabel } from "../writer/labels";
+import { isOpen } from "../writer/states";
 
 // Where a question comes to nothing, another one may have been meant.
 
@@ -35,10 +36,14 @@ const ofAdvance: Rule = (query) => {
 /** "Quanto costa Katia?", "la pressa quanto l'ho pagata?" Where no payment names it, what was booked does. */
 const ofPrice: Rule = (query, rowsOf) => {
   const { rows, state, only = {}, time, ask, per } = query;
-  const isOfThing = rows.join() === "payments" && ask !== "whether" && only.matter && !only.party;
+  // "Quando ho pagato Rossi?"
+  const isOfDay = ask === "when" && only.party;
+  const isOfThing = rows.join() === "payments" && ask !== "whether" && (isOfDay || (only.matter && !only.party));
   if (!isOfThing || (state !== "paid" && time) || isThere({ rows, only }, rowsOf)) return undefined;
   const divided = per !== "account" ? per : ask === "average" ? "month" : undefined;
-  return { query: { ...query, rows: ["purchases"], state: undefined, per: divided } };
+  const bought: Query = { ...query, rows: ["purchases"], state: isOfDay ? "paid" : undefined, per: divided };
+  const isOwed = !isOfDay && run({ ...bought, ask: "amount" }, rowsOf).rows.every(isOpen);
+  return { query: bought, said: isOwed ? after("Non ancora pagato.") : undefined };
 };
 
 /** "Sono arrivati 940 euro, di chi sono?" Whoever owes just that has paid it. */

@@ -73,7 +73,10 @@ function withUsualState({ time: said, ...query }: Query): Query {
   const isOfDay = query.per === "day" && said?.periods.length === 1 && said.periods[0]!.from === said.periods[0]!.to;
   const per = isOfDay ? undefined : query.per;
   const isWork = isOfToday(said) && rows.every((one) => one === "work");
-  const time = isWork ? { periods: [{ from: "", to: todayUtc() }], by: "due" as const } : said;
+  // "Riesco a pagare tutto questo mese?" What is late has to be paid, too.
+  const isOfMoney = rows.includes("money") && state === "open" && said?.by === "due";
+  const time =
+    isWork || isOfMoney ? { periods: [{ from: "", to: said!.periods.at(-1)!.to }], by: "due" as const } : said;
   const isToCome = !time || (time.by === "due" && time.periods.some(({ to }) => to >= todayUtc()));
   // "In che mese ho avuto più IVA?" What is paid counts, too.
   const isOfUsual = ask === "average" || (query.first?.of === "amount" && per !== undefined && per !== "company");

@@ -49,8 +49,10 @@ export function isRunning({ key }: Group): boolean {
 
 export function keyOf(row: Row, query: Query): string | undefined {
   const date = dateOfGroup(row, query);
-  // What is paid with an F24 is paid to the State, and the till is no customer.
-  if (query.per === "party") return row.kind.includes("f24") || row.kind.includes("receipt") ? undefined : row.partyId;
+  // What is paid with an F24 is paid to the State, the till is no customer, and an employee no dearest supplier.
+  const isOfStaff = row.rows === "purchases" && row.kind.includes("dipendenti") && query.first;
+  const isOfTill = row.kind.includes("receipt") && (row.rows === "sales" || row.rows === "collections" || isOfStaff);
+  if (query.per === "party") return row.kind.includes("f24") || isOfTill ? undefined : row.partyId;
   if (query.per === "company") return row.companyId;
   if (query.per === "account") return row.fields?.account;
   if (query.per === "day") return date;

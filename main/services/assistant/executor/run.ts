@@ -1,6 +1,7 @@
 import { daysBetween, latest, monthsAfter, monthsApart, todayUtc } from "../../../../shared/dates";
 import { ascending } from "../../../../shared/lists";
 import { ever, isEver, type Period, type Query, type Row, times } from "../query";
+import { regularOf } from "../writer/price";
 import { isBounded, isExact, isOfDays } from "./bounds";
 import {
   arrearsOf,
@@ -139,9 +140,10 @@ function nearestOf(query: Query, rowsOf: RowsOf): Row[] | undefined {
   return [next, last].find(({ length }) => length > 0);
 }
 
-/** All whole months count for a mean, those without anything, too; unless a time is said, since there is something. */
+/** All whole months count for a mean; unless a time is said, since there is something. No month of a rent was free. */
 function withEmptyMonths(found: Found, isSaid: boolean, rowsOf: RowsOf): Found {
   const { rows, time } = found.query;
+  if (rows.join() === "purchases" && regularOf(found.rows)?.every === 1) return found;
   const days = isSaid ? [] : rows.flatMap((kind) => (rowsOf(kind) ?? []).flatMap(({ date }) => date ?? []));
   const [since = ""] = days.sort();
   const empty = emptyMonths(found.groups, time).filter(({ key }) => key >= since.slice(0, 7));

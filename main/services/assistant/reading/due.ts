@@ -51,8 +51,11 @@ export function toCome(query: Query, { past, due, plain }: Sentence): Query {
   const [next, last] = [due?.period.from ?? "", past?.period.to ?? ""];
   const today = todayUtc();
   const isGone = time?.by !== "standing" && time?.periods.every(({ to }) => to !== "" && to < today);
-  if (rows.length > 1 || state !== "open" || value || !isGone || next <= today || wasMoved.test(plain)) return query;
   const isSaid = isMoving.test(plain);
+  // "Quanto incasso questo mese?" is asked of what is still to come in.
+  const isRunningNow = isSaid && !query.against && rows.join() === "collections" && time?.periods.some(isRunning);
+  const isToCome = isRunningNow || (isGone && next > today);
+  if (rows.length > 1 || state !== "open" || value || !isToCome || wasMoved.test(plain)) return query;
   const isOwn = rows[0] === "taxes" && /^d/.test(past!.preposition);
   // Without a verb it is the nearer one.
   if ((isOwn || !isSaid) && daysBetween(today, next) > daysBetween(last, today)) return query;

@@ -77,6 +77,14 @@ function taxesNamed({ plain }: Sentence, { label }: Guess, kind?: Guess): Guess[
   return areMeant ? [{ label: said.join("+"), sureness: 1 }] : undefined;
 }
 
+/** "Il saldo del conto", "quanto c'è in cassa?" Where there is no such account it is asked of all money. */
+function keptIn({ plain }: Sentence, { label }: Guess): Guess[] | undefined {
+  const places = { bank: /\b(?:banca|conto)\b/, cash: /\b(?:cassa|contanti)\b/ };
+  const [place, ...others] = Object.entries(places).flatMap(([kind, said]) => (said.test(plain) ? kind : []));
+  if (label !== "money/-/-" || !place || others.length > 0) return undefined;
+  return [place, "-"].map((one, at) => ({ label: one, sureness: 1 / (at + 1) }));
+}
+
 const timesRanked: Record<string, string> = { trimestre: "quarter", mese: "month", anno: "year" };
 
 /** "In che trimestre ha lavorato di più?" Which times are ranked is said by the words. */
@@ -153,6 +161,7 @@ export function choicesFor(
       payersOf(sentence, what, kind) ??
       taxesNamed(sentence, what, kind) ??
       soldBy(sentence, what) ??
+      keptIn(sentence, what) ??
       among("kind").filter(({ label }) => label !== "invoice" || !isOfAllBills),
     party: named("party"),
     company: named("company"),

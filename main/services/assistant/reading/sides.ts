@@ -59,6 +59,8 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /\bquanto (?:deve|ha da) (?:ancora )?(?:pagare|sborsare|tirar\w* fuori) (?:(?:il|la|l) )?xazienda$/,
     /^purchases\+taxes\//,
   ],
+  // "Ci sono fatture scadute?" One's own are as late as those of customers.
+  [/^(?!.*\b(?:client|incass|fornitor|pag|xc|xf|xs)).*\bfatture (?:sono |gia )*scadute\b/, /^sales\+purchases\/late\//],
   // "Fornitori a cui devo soldi da un po'?" What is owed for long is late.
   [/\bdev\w+ .*\bda (?:un p\w+|mesi)$/, /^\S+\/late\//],
   // "La fattura 11 è stata registrata?" is asked of the journal, but not "il pagamento della 11 è registrato?"
@@ -76,10 +78,10 @@ const sides: [said: RegExp, rows: RegExp][] = [
   [/\bnon .*\bo .*\btornat\w+ indietro\b/, /^sales\/unsent\//],
   // "Se mi pagano tutti quelli in ritardo quanto incasso?" is asked of these alone, and not of what would be in the bank.
   [/\bse\b.*\b(?:in ritardo|ritardatari|morosi|scadut[ie])\b.*\bquanto (?:incass|recuper)\w+$/, /^sales\/late\//],
-  // "Mi sa che manca una bolletta, controlli?" is asked of the months in which none came.
-  [/\bmanca(?:no)? (?:una|qualche|delle) bollett\w\b/, /^purchases\/missing\//],
   // "Quanto gasolio ha venduto Corvi?" Who sells isn't asked for what he has bought.
   [/^(?!.*\b(?:[mc]i|xfornitore)\b).*\bquanto (?:\w+ )?ha vendut\w (?:\w+ ){0,3}xazienda\b/, /^sales\//],
+  // "Quanto ho pagato di farina?" What was billed and is still open isn't paid.
+  [/\bquanto (?:ho|abbiamo|ha|hanno) (?:gia )?pagato (?:di|per|d)\b/, /^(?:payments|taxes)\//],
   // "Chi non ha pagato l'acconto IVA?", "c'è qualcuno che non ha versato?" No text knows whom, but what he risks.
   [hasNotPaid, /\/(?:open|late)\//],
 ];

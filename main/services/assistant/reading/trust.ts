@@ -37,6 +37,8 @@ const notReceived = "(?!.*\\b(?:pag|incass|vendut|senza\\b|(?:ho|abbiamo) (?:eme
 const toBeChecked = [
   // "L'ho registrata due volte?", "mi sa che è doppia, controlli?", but not "ho una fattura doppia".
   `^${notOfRemedy}${notReceived}(?=.*(?:\\?|\\b(?:controll|verific|guard|ci? (?:e|sono)\\b)))(?=.*\\b${bills}).*\\b${twice}\\b`,
+  // "Ho pagato due volte l'affitto?", but neither "Rossi mi ha pagato due volte?" nor the VAT
+  `^${notOfRemedy}(?!.*\\b(?:[mc]i ha|iva|f24|tasse|inps|contribut)).*\\bpagat[oaie]\\b(?=.*\\?).*\\b${twice}\\b`,
   // "I dati di Rossi sono corretti?", "i conti tornano?"
   `^(?:\\w{1,3} (?:su\\w+ )?)?${figuresSaid}\\b(?: \\w+){0,6} ${rightOrNot}(?: o .*)?\\??$`,
   // "Mi posso fidare dei conti?", "non mi tornano i conti", "c'è qualche errore nelle registrazioni?"
@@ -180,7 +182,8 @@ function checkIn(sentence: Sentence, { asked: told, named, listed }: Spoken, isD
   const isOfSame = ![isOfFigures, isOfTruth, ofAnyFlaw].some((other) => other.test(plain));
   if (ofDoubles.test(plain) || (before?.isOfDoubles && isOfSame)) {
     const isOfWhich = /\b(?:qual[ei]?|quant\w+|che importo)\b/.test(plain);
-    return { isOfDoubles: true, ...besides, ...(past && { period: past.period }), ...(isOfWhich && { isOfWhich }) };
+    const asked: Check = { ...(isOfWhich && { isOfWhich }), ...(/\bpagat[oaie]\b/.test(plain) && { isOfPaid: true }) };
+    return { isOfDoubles: true, ...besides, ...(past && { period: past.period }), ...asked };
   }
   // Numbers are left out between two months as well.
   if (ofNumbers.test(plain) || (before?.isOfNumbers && isOfSame))

@@ -29,6 +29,7 @@ import { rowsFor } from "./sides";
 import { nothing, type Spoken, spokenAfter } from "./spoken";
 import { sure, textBy, textsIn } from "./texts";
 import { asWritten } from "./things";
+import { readTime } from "./times";
 import { asDoubted, figureDoubted, ofTrust } from "./trust";
 import { amountsIn, type ValuesIn, valuesIn } from "./values";
 import { plainText, withoutGreeting } from "./words";
@@ -72,7 +73,19 @@ function partsOf(question: string): string[] {
     .split(new RegExp(`[?;\\n]+\\s*(?=\\S)|(?<=\\b${word}.*),? e (?!chi no\\b)(?=${word} \\w)`, "iu"))
     .filter((part) => /\w/.test(part));
   const asking = parts.filter((part) => new RegExp(`\\b${word}`, "i").test(part));
-  return asking.length > 1 ? asking : [question];
+  return asking.length > 1 ? ofOneTime(asking) : [question];
+}
+
+/** "Quanto entra", "quanto ho speso", but neither "quanto devo" nor "quanto ho in banca" */
+const isSum = /^\W*(?:quanto|cosa) (?:[mc]i )?(?:(?:ho|abbiamo|è|devo|dobbiamo) )?(?!dev|dobb|costa)\p{L}{4,}\W*$/iu;
+const isATime = /^(?:(?:entro|ad?|di|in|il?|l|ne|per|al|la|all|nel|nell)a? )*x\w+(?: per .*)?$/;
+
+/** "Quanto entra e quanto esce ad agosto?" What ends the question is the time of both. */
+function ofOneTime(parts: string[]): string[] {
+  const words = parts.at(-1)!.replace(/\W+$/, "").split(" ");
+  const ends = words.map((_, at) => words.slice(at).join(" "));
+  const time = ends.find((said) => isATime.test(readTime(plainText(said), "last").rest));
+  return time ? parts.map((part) => (isSum.test(part) ? `${part} ${time}` : part)) : parts;
 }
 
 interface Read {
@@ -126,7 +139,7 @@ function withoutWays(
   const { ways: all, rest, isOfWhom } = waysIn(question);
   // "Il negozio online" may be who is named.
   const ways = all.filter((way) => !isOnline.test(way) || isOnline.test(text));
-  if (ways.length === 0) return undefined;
+  if (ways.length === 0 || (whole.is === "section" && whole.check)) return undefined;
   const { query: before, section } = spoken;
   // "Quanto mi deve Rossi?" - "e i privati?"
   const isAgain = !section && before && isOfTrade(before) && ownWords(sentenceOf(rest, known, language)).length === 0;
@@ -212,7 +225,7 @@ function offerChosen(said: string, { asked }: Spoken): Asked | undefined {
 const sureOfRows = 0.35;
 const deciding = ["ask", "first", "party", "company", "document", "matter", "kind", "time", "against"] as const;
 /** Whichever of these is meant, the answer has the same figures. */
-const alike = [new Set(["amount", "number", "whether"]), new Set(["-", "invoice"])];
+const alike = [new Set(["amount", "number", "whether"]), new Set(["-", "invoice"]), new Set(["due", "untilDue"])];
 
 /** How likely something else must be than what is likeliest, to be meant where that isn't there. */
 const possible = 0.1;
@@ -337,7 +350,7 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   const doubt = (): Asked[] => {
     if (text && next.sureness * text.sureness > possible * what.sureness)
       return [{ is: "section", section: text.label }];
-    const second = readings.find((one) => one !== likeliest && isThere(one));
+    const second = readings.find((one) => JSON.stringify(one) !== JSON.stringify(likeliest) && isThere(one));
     return second ? [{ is: "query", query: second }] : [];
   };
   // That not all was understood is told already.

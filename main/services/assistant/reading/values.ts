@@ -57,6 +57,9 @@ export function periodsOf({ period }: AskedTime): Period[] {
 /** "Cosa scade da qui a fine mese?" What fell due before isn't among it, but "entro fine mese" it is still to be paid. */
 const fromNow = /\bd[ai] (?:qu[ia]|oggi|adesso|ora) (?:ad?|al|all|alla|fino)\b/;
 
+/** "Entro il 20", "a fine mese", "per venerdì": without such a word it is only what falls due in that time. */
+const untilThen = /\b(?:entro|fino|prima|fine|meta|qu[ia]|per|al|scadut\w)\b/;
+
 function timesIn({ past, due, plain }: Sentence, { query, named }: Spoken): Values<Query["time"]> {
   const kept = query?.time?.by === "billed" ? { ...query.time, by: "own" as const } : query?.time;
   const [month] = named.month ?? [];
@@ -71,11 +74,12 @@ function timesIn({ past, due, plain }: Sentence, { query, named }: Spoken): Valu
   if (!past || !due) return spoken;
   // "E il mese prima?" after the VAT of October is that of September, whenever it was paid.
   const isBeforeTold = named.period !== undefined && /\b(?:prima|precedente)\b/.test(plain);
+  const from = fromNow.test(plain) ? todayUtc() : "";
   return {
     ...spoken,
     own: { periods: periodsOf(past), by: "own" },
     due: { periods: periodsOf(due), by: "due" },
-    untilDue: { periods: [{ from: fromNow.test(plain) ? todayUtc() : "", to: due.period.to }], by: "due" },
+    untilDue: { periods: untilThen.test(plain) ? [{ from, to: due.period.to }] : periodsOf(due), by: "due" },
     tax: { periods: periodsOf(past), by: "taxPeriod" },
     taxBefore: isBeforeTold ? undefined : { periods: [shifted(past.period, -1)], by: "taxPeriod" },
     standing: { periods: [{ from: "", to: past.period.to }], by: "standing" },

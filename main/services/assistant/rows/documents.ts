@@ -1,3 +1,4 @@
+import { isStaffAccount } from "../../../../shared/accounts";
 import {
   canPostInvoiceAccounting,
   invoiceAccountingSign,
@@ -216,7 +217,7 @@ function itemRow(item: ManagementItem, document: CashLedgerDocument | undefined,
     partyId: document?.subjectId || party,
     partyName: party,
     matter: [account, category, description],
-    kind: ["receipt"],
+    kind: accountCode && isStaffAccount(accountCode) ? ["receipt", "dipendenti"] : ["receipt"],
     date,
     dueDate,
     paidDate: left === 0 ? document?.paidAt || date : undefined,
@@ -234,11 +235,9 @@ const itemDocuments = remembered(
 
 function documentRows(cycle: InvoiceCycle, context: AiContext): Row[] {
   const type = cycle === "attiva" ? "ricavo" : "costo";
+  const invoices = context.invoices.filter((invoice) => invoice.cycle === cycle);
   return [
-    ...invoiceRows(
-      context.invoices.filter((invoice) => invoice.cycle === cycle),
-      context,
-    ),
+    ...invoiceRows(invoices, context),
     ...context.costRevenueItems
       .filter((item) => item.type === type)
       .map((item) => itemRow(item, itemDocuments(context.cashDocuments).get(item.id), context)),

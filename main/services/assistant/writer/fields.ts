@@ -84,5 +84,8 @@ export function fieldLines(found: Found, read: string, context: AiContext): stri
     return [`${line(one)}.${dated.has(one.rows) ? ` ${rowLine({ ...one, ...besides }, context)}.` : ""}`];
   const owner = (row: Row) =>
     context.companyCount > 1 && row.rows !== "companies" ? `${companyName(row.companyId, context)}, ` : "";
-  return [`${read}:`, ...listOf(rows, (row) => owner(row) + line(row), 30)];
+  // "Chi mi fornisce la luce?"
+  const names = new Set(fields.join() === "party" ? rows.flatMap(({ partyName = [] }) => partyName) : []);
+  const whom = names.size > 0 && names.size <= fewest ? `${listed([...names])}. ` : "";
+  return [`${whom}${read}:`, ...listOf(rows, (row) => owner(row) + line(row), 30)];
 }

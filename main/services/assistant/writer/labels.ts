@@ -89,6 +89,8 @@ const kindNames: Partial<Record<Kind, string>> = {
   "770": "770",
   closure: "chiusura del mese",
   card: "bacheca",
+  bank: "in banca, secondo la contabilità",
+  cash: "in cassa, secondo la contabilità",
   customer: "clienti",
   supplier: "fornitori",
   dipendenti: "con dipendenti",
@@ -174,15 +176,15 @@ function kindsBeside(said: string, kinds: readonly Kind[] = []): string[] {
   );
 }
 
-/** Of a register that has both customers and suppliers, whichever is meant. */
+/** Of a register that has both customers and suppliers, or of bank and cash, whichever is meant. */
 function sideIn({ only }: Query): string | undefined {
   const [kind, ...others] = only?.kind ?? [];
-  return kind && others.length === 0 ? kindNames[kind] : undefined;
+  return kind && others.length === 0 && /^(?:customer|supplier|bank|cash)$/.test(kind) ? kindNames[kind] : undefined;
 }
 
 function subjectOf(rows: RowKind, query: Query): string {
   const { state, only, value } = query;
-  const side = rows === "parties" && sideIn(query);
+  const side = (rows === "parties" || rows === "money") && sideIn(query);
   if (side) return side[0]!.toUpperCase() + side.slice(1);
   const subject = subjects[rows];
   const isDuty = rows === "taxes" && only?.kind?.length && only.kind.every((kind) => duties.has(kind));

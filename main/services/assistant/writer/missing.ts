@@ -27,6 +27,7 @@ interface Lacking {
   key: string;
   /** Of a month, where there are several companies. */
   companyId?: string;
+  of?: string;
   earlier: Row[];
 }
 
@@ -39,15 +40,19 @@ export function withoutAny(query: Query, rowsOf: RowsOf, context: AiContext): To
   const found = run({ ...query, state: undefined, first: undefined, ask: "amount" }, rowsOf);
   const { time = ever } = found.query;
   const known = withoutNotes(run({ rows, only, ask: "amount", time: ever }, rowsOf).rows);
-  const lacking = lackingIn(time.periods, known, query, rowsOf);
+  const own = lackingIn(time.periods, known, query, rowsOf);
+  const lacking =
+    own?.length === 0 && kind === "purchases" && per === "month" ? billsMissing(known, time.periods) : own;
   const told = tell(found, context);
   if (!lacking || found.closed.length > 0 || (lacking.length === 0 && known.length === 0)) return told;
   const before = beginning(query, known);
   const inEach = before ? `${before}, poi ce ne sono in ogni mese` : "Ce ne sono in ogni mese";
   const whole = per === "month" ? inEach : per === "company" ? "Ce ne sono per ogni azienda" : all;
   if (lacking.length === 0) return { ...told, text: `${whole}. ${told.text}` };
-  const nameOf = ({ key, earlier, companyId }: Lacking) =>
-    [companyId && companyName(companyId, context), groupName(key, query, earlier, context)].filter(Boolean).join(", ");
+  const nameOf = ({ key, earlier, companyId, of }: Lacking) =>
+    [companyId && companyName(companyId, context), of, groupName(key, query, earlier, context)]
+      .filter(Boolean)
+      .join(", ");
   const lines = listOf(
     lacking,
     (one) => {
@@ -105,6 +110,22 @@ function monthsWithout(rows: readonly Row[], isOfOne: boolean): string[] {
   });
 }
 
+const isMonthOf = (periods: readonly Period[]) => (month: string) =>
+  periods.some(({ from, to }) => from.slice(0, 7) <= month && (!to || month <= to.slice(0, 7)));
+
+/** "Manca qualche bolletta?" That of the phone comes each month, but of the electricity one may be missing. */
+function billsMissing(known: readonly Row[], periods: readonly Period[]): Lacking[] {
+  const bills = known.filter(({ kind, partyId }) => partyId && kind.includes("invoice"));
+  return [...groupBy(bills, ({ companyId, partyId }) => `${companyId} ${partyId}`).values()].flatMap((own) => {
+    const { every = 12 } = regularOf(own) ?? {};
+    const last = latest(own.map(({ date = "" }) => date))!;
+    // Whoever has sent none for long sends none any more.
+    const isExpected = (month: string) => every <= 3 && monthsApart(last, month) <= 2 * every;
+    const months = monthsWithout(own, true).filter((month) => isExpected(month) && isMonthOf(periods)(month));
+    return months.map((key) => ({ key, of: own[0]!.partyName, earlier: [] }));
+  });
+}
+
 /**
  * Of customers those who had some before, or any of the register if no time is meant; of the firm's clients all; of months
  * those that are over since there is something.
@@ -122,9 +143,7 @@ function lackingIn(
     const ofCompanies = groupBy(known, ({ companyId }) => companyId);
     return [...ofCompanies].flatMap(([companyId, own]) =>
       monthsWithout(own, (only?.matter ?? only?.party) !== undefined)
-        .filter((month) =>
-          periods.some(({ from, to }) => from.slice(0, 7) <= month && (!to || month <= to.slice(0, 7))),
-        )
+        .filter(isMonthOf(periods))
         .map((key) => ({ key, earlier: [], ...(ofCompanies.size > 1 && { companyId }) })),
     );
   }

@@ -60,8 +60,8 @@ function pricesOf(bills: readonly Bill[], every: number): Pick<Regular, "price" 
     else prices.push({ ...bill, since: bill.date, times: 1 });
   }
   const [price, before, ...earlier] = prices.toReversed();
-  // Electricity may cost more each winter.
-  const isOfSeason = earlier.some(({ net }) => net === price!.net);
+  // Electricity may cost more each winter, or something else each time.
+  const isOfSeason = earlier.some(({ net }) => net === price!.net) || (price!.times === 1 && before?.times === 1);
   const isSteady = every >= yearly || (prices.length * 2 <= bills.length && !isOfSeason);
   return isSteady ? { price, before } : {};
 }

@@ -122,7 +122,7 @@ function standingText(row: Row): string {
     const isWhole = !exceeds(total, left) && rows !== "taxes";
     const rest =
       left < 0
-        ? `da restituire ${formatEuro(-left)}`
+        ? `${rows === "purchases" ? "a tuo credito" : "da restituire"} ${formatEuro(-left)}`
         : `${toPay[rows]}${isWhole ? "" : ` ${row.isMinimum ? "almeno " : ""}${formatEuro(left)}`}`;
     const part = row.dues && row.dues.length > 1 ? `di cui ${formatEuro(row.dues[0]!.left!)} ` : "";
     const on = row.partPaidOn ? ` il ${formatIsoDate(row.partPaidOn)}` : "";

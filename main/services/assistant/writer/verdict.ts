@@ -203,6 +203,7 @@ function saidOf(found: Found): string {
   if (areTaxes && asksFor(found, "open") && rows.every(isPaid)) return "Già versato. ";
   if (areTaxes && asksFor(found, "paid") && rows.every((row) => isOpen(row) || isOfRunningTime(row)))
     return "Non ancora. ";
+  if (query.ask === "when" && !holds) return "Non ancora. ";
   if (asksFor(found, "open", "sent", "paid") && query.ask !== "whether" && !holds)
     return rows.some(({ states }) => states.includes("inPart")) ? "Nulla per intero. " : "Nulla. ";
   // "L'IVA del 2025 è pagata?" Its last quarter isn't due yet.
