@@ -907,7 +907,7 @@ test.each<[string, Invoice[], Partial<Query>, RegExp]>([
     /^20\/05\/2026\. .*già scaduti/,
   ],
   [
-    "a supplier's note is taken off the bill that is open, on that bill's day",
+    "a supplier's note is taken off the bill that is open",
     [
       bill({ dueDate: "2026-05-20" }),
       bill({ id: "note", type: "TD04", dueDate: "2026-06-20", amountDue: 220, totale: 220 }),
@@ -916,7 +916,7 @@ test.each<[string, Invoice[], Partial<Query>, RegExp]>([
       ...{ rows: ["purchases"], state: "open" },
       time: { by: "due", periods: [{ from: "2026-05-15", to: "2026-05-31" }] },
     },
-    /: 1\.000,00 € \(1 fattura e 1 nota di credito\)/,
+    /: 1\.000,00 € \(1 fattura\)/,
   ],
   [
     "a bill is missing though another came in its month",
