@@ -138,6 +138,7 @@ test.each<[asked: string, query: Partial<Query>, told: string | RegExp]>([
     { ask: "number", only: invoices, time: august, against: { time: { from: "2026-06-01", to: "2026-06-30" } } },
     /^1 in più\. .*\(3 fatture\)\.\nNel periodo giugno 2026: .*\(2 fatture\)/,
   ],
+  ["L'ultima fattura? No sum of the year stands before it.", { first: { which: "last", of: "date" } }, /^Fattura 7\//],
   ["La fattura più alta di Rossi? Of all years.", { first: most("amount"), only: { party: ["Rossi"] } }, /Fattura 1\//],
   [
     "Crediti per mese? They come in when they fall due.",

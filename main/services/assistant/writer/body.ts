@@ -76,8 +76,10 @@ const lastBill: Way = (found, read, context) => {
   return last && [`${rowLine(last, context)}.`, totalOf(found, read), ...linesOf(earlier, context)];
 };
 
-/** "Qual è la fattura più alta?" is answered by that one. */
-const highest: Way = ({ query: { first }, rows }, read, context) => {
+/** "Qual è la fattura più alta?", "l'ultima?" is answered by that one. */
+const highest: Way = ({ query: { first, ask }, rows }, read, context) => {
+  const isOfLast = first?.which === "last" && !first.count && ask === "amount" && rows[0]?.rows === "sales";
+  if (isOfLast && rows.length === 1) return [`${rowLine(rows[0]!, context)}.`];
   if (first?.of !== "amount" || rows.length < 2) return undefined;
   return [`${rowLine(rows[0]!, context)}.`, `${read}:`, ...linesOf(rows, context, first.count ?? 5)];
 };
