@@ -43,7 +43,6 @@ import {
 } from "./answering/special";
 import {
   byCompany,
-  ofInstalmentAsked,
   ofLastInstalment,
   ofLostParties,
   ofNextDue,
@@ -168,7 +167,6 @@ const byTheirRows: readonly ((query: Query, rowsOf: RowsOf) => Query)[] = [
   ofNextDue,
   ofPaidPeriods,
   ofLastInstalment,
-  ofInstalmentAsked,
 ];
 
 /** What stands beside an answer, whatever it was asked for. */

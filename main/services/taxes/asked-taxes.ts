@@ -80,11 +80,12 @@ function sameTaxes(books: Books, company: Company): SameTaxes {
   );
   for (const { id, type, title, dueDate, pays, isReminder } of companyCalendar(company)) {
     // "Acconti e saldi" may be any tax on income: its title says which. Under the flat rate there is only one.
-    const named = isFlatRate(company, dueDate) ? "sostitutiva" : taxNamed(title);
+    const isFlat = isFlatRate(company, dueDate);
+    const taxOf = (said: string) => taxNamed(isFlat ? said.replace(/imposta sostitutiva/i, "irpef") : said);
     const isOfTax = (one: ManualFiscalDeadline) =>
       one.type === type ||
       (type === "acconti_saldi" && (one.type === "ires" || one.type === "irpef")) ||
-      (named && one.type === "acconti_saldi" && taxNamed(one.title) === named);
+      (taxOf(title) && one.type === "acconti_saldi" && taxOf(one.title) === taxOf(title));
     const same = known.filter((one) => isOfTax(one) && taxDueDate(one.dueDate) === dueDate);
     if (!pays || isReminder || type === "ritenute" || same.length === 0) continue;
     const paid = payments.get(taxKey(pays));

@@ -339,7 +339,7 @@ const cases: [rule: string, query: Query, ids: string[], amount?: number][] = [
     { ...taxes, state: "paid", only: ofTax("irap"), time: own(month("2026-07", 31)) },
     ["irap-paid"],
   ],
-  ["without a time it is this year's", { ...taxes, state: "paid", only: ofTax("irap") }, ["irap-paid"], 100],
+
   [
     "what was paid for two taxes is none of one alone",
     { ...taxes, state: "paid", only: ofTax("irap"), time: own(year(2025)) },

@@ -893,7 +893,14 @@ describe("a question by itself", () => {
   test("what is withheld from a lawyer who is named is told from the data", async () => {
     const known: Known = { ...owner, partiesOf: () => [[party("lawyer", "fornitore", "Avv. Zorzi Pia")]] };
     expect(await read(["quanta ritenuta ho trattenuto all'avvocato zorzi?"], known)).toEqual([
-      { is: "query", query: { ...vat, only: { party: ["lawyer"], kind: ["ritenute"] } } },
+      {
+        is: "query",
+        query: {
+          ...vat,
+          only: { party: ["lawyer"], kind: ["ritenute"] },
+          time: { by: "taxPeriod", periods: during("2026-01-01", "2026-12-31") },
+        },
+      },
     ]);
   });
 });

@@ -226,8 +226,13 @@ test("the amount that the firm enters for a tax of the calendar is asked for onc
   expect(june(company)).toEqual(["IRES: saldo e primo acconto", "IRAP: saldo e primo acconto"]);
   expect(june(company, "Saldo IRES 2025").sort()).toEqual(["IRAP: saldo e primo acconto", "Saldo IRES 2025"]);
   expect(june(company, "Saldo di un socio")).toHaveLength(3);
-  const flatRate = { ...craftsman, legalForm: "ditta_individuale", accountingRegime: "forfettario" } as Company;
-  expect(june(flatRate, "Saldo imposta sostitutiva")).toEqual(["Saldo imposta sostitutiva"]);
+  const flatRate = {
+    ...craftsman,
+    legalForm: "ditta_individuale",
+    accountingRegime: "forfettario",
+    irapSubject: false,
+  };
+  expect(june(flatRate as Company, "Saldo imposta sostitutiva")).toEqual(["Saldo imposta sostitutiva"]);
   // Of another day, or without an amount, it is another one.
   expect(asked({ ...inps, dueDate: "2026-05-29" })).toHaveLength(4);
   expect(asked({ ...inps, amount: undefined })).toHaveLength(4);

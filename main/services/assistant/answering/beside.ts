@@ -261,19 +261,16 @@ export function withEstimate(query: Query, found: Found, rowsOf: RowsOf, context
   const isOfDue = time?.by === "due" && !time.periods.some(isWholeYear);
   const kinds = [...(only.kind ?? []), ...found.rows.flatMap(({ kind }) => kind)];
   const isOnIncome = isOfInps || kinds.some((kind) => incomeTaxes.includes(kind));
-  // "Ho contributi da pagare a settembre?" The next instalment is known.
   if (isOfInps && found.rows.length === 0 && isOfDue && (found.nearest ?? found.arrears).length > 0)
     return { ...told, isEmpty: false };
   const estimate = isAsked && isUnknown && !isPaid && (isOnIncome || !isOfDue) ? estimateOf(query, context) : undefined;
   // Without a date the rule tells the next one.
   if (!estimate || (ask === "when" && found.rows.length === 0)) return told;
   // "Che scadenze ho nei prossimi mesi?" asks for days, too; what a company still has to pay is none of next year's.
-  const isOfDays =
-    ask === "when" ||
-    rows.length > 1 ||
-    found.rows.some(({ left }) => left !== undefined) ||
-    (state === "open" && only.kind?.every((kind) => kind === "ires" || kind === "irap"));
-  const parts = found.rows.length === 0 ? [estimate] : isOfDays ? [told.text, estimate] : [estimate, told.text];
+  const isOfCompany = state === "open" && only.kind?.every((kind) => kind === "ires" || kind === "irap");
+  const isOfDays = ask === "when" || rows.length > 1 || found.rows.some(({ left }) => left !== undefined);
+  const parts =
+    found.rows.length === 0 ? [estimate] : isOfDays || isOfCompany ? [told.text, estimate] : [estimate, told.text];
   return { ...told, text: parts.join("\n"), isEmpty: false };
 }
 

@@ -180,20 +180,14 @@ function papersOf({ rows, state, ask, only, time }: Query, _: RowsOf, { firmClie
   return { rows: ["requests"], state: "done", ask, only: papers, ...(time && { time: { ...time, by: "taxPeriod" } }) };
 }
 
-/**
- * "Ho pagato l'IRAP a luglio?" It may have been due in June. "La rata INPS di agosto l'abbiamo pagata?" What is no tax of the
- * calendar any more is told by its form.
- */
+/** "Ho pagato l'IRAP a luglio?" It may have been due in June. What is no tax of the calendar any more is told by its form. */
 function paidByForms(query: Query, rowsOf: RowsOf): Query[] {
   const { rows, state, ask, only, time } = query;
   const isOfForms = only?.kind?.every((kind) => paidByForm.has(kind)) && !only.matter;
   const isAsked = rows.join() === "taxes" && state === "paid" && (ask === "whether" || ask === "when");
   if (!isAsked || run(query, rowsOf).rows.length > 0) return [];
   const paidThen: Query = { ...query, ...(time && { time: { ...time, by: "own" } }) };
-  return [
-    ...(time?.by === "due" ? [paidThen] : []),
-    ...(isOfForms ? [{ ...paidThen, rows: ["payments" as const] }] : []),
-  ];
+  return isOfForms ? [paidThen, { ...paidThen, rows: ["payments"] }] : [paidThen];
 }
 
 /**
@@ -236,7 +230,6 @@ export function onIncomeOf({ rows, state, ask, only, time }: Query, rowsOf: Rows
   const isOfIncome = only?.kind?.every((one) => ofIncome.has(one)) ?? true;
   if (rows.join() !== "taxes" || ask !== "when" || !(isOfBalance || (isOfYear && isOfIncome && !only?.matter)))
     return undefined;
-  // What is still to be paid of the last one has its own day.
   if (isOfBalance && run({ rows, state: "open", ask: "amount", only }, rowsOf).rows.length > 0) return undefined;
   const last = isOfBalance ? Number(monthsAfter(todayUtc(), -6).slice(0, 4)) : Number(from.slice(0, 4));
   const due: Query["time"] = { periods: [yearOf(last + 1)], by: "due" };
@@ -260,8 +253,8 @@ function onInvoices({ rows, only = {}, state, ask, time, value, first }: Query, 
   if (ask === "amount" && !state && time?.by === "own" && time.periods.every(isWholeYear))
     return [{ ...withheld, time }];
   // Once he is paid, what was withheld from him is owed.
-  const owed = [{ state: "open" as const }, { ...(state && { state }), ...(time && { time }) }];
-  if (owed.some((one) => run({ rows, only, ...one, ask: "amount" }, rowsOf).rows.length > 0)) return [];
+  if (run({ rows, only, ask: "amount", ...(time && !state ? { time } : { state: "open" }) }, rowsOf).rows.length > 0)
+    return [];
   const last: Query = {
     ...withheld,
     ...(time ? { time: { ...time, by: "own" } } : { first: { which: "last", of: "date" } }),

@@ -58,8 +58,7 @@ export function otherVatDay(query: Query, rowsOf: RowsOf, context: AiContext): T
  */
 export function withheldOncePaid(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
   const { rows, ask, only, time, state, first } = query;
-  const isOfAll =
-    (ask === "when" && state !== "paid") || (ask === "amount" && state === "open" && first?.which !== "last");
+  const isOfAll = state === "open" && (ask === "when" || (ask === "amount" && first?.which !== "last"));
   const isAsked = rows.join() === "taxes" && only?.kind?.join() === "ritenute" && isOfAll && !time;
   if (!isAsked || !only?.party) return undefined;
   const bills: Query = {

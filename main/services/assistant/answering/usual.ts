@@ -105,14 +105,6 @@ function withUsualState({ time: said, ...query }: Query): Query {
   };
 }
 
-/** "Quanto ho trattenuto a Rossi?" What is paid of it counts, too. */
-function ofWithheld(query: Query): Query {
-  const { rows, state, ask, only, time, value, first } = query;
-  const isOfOne = rows.join() === "taxes" && only?.kind?.join() === "ritenute" && only.party && !only.document;
-  if (!isOfOne || state || time || value || first || ask !== "amount") return query;
-  return { ...query, time: { periods: recentYears(), by: "taxPeriod" } };
-}
-
 /**
  * "A settembre cosa c'era da mandare?" Of a time that is over that is what nobody has marked as done. "Quando è partita la
  * LIPE?" Only whether it was is known.
@@ -129,10 +121,8 @@ function ofPaidForm(query: Query): Query {
   const { rows, state, only, time } = query;
   const isOfMonth =
     time?.by === "taxPeriod" && time.periods.every(({ from, to }) => from.slice(0, 7) === to.slice(0, 7));
-  const isOfForm = state === "paid" && only?.kind?.join() === "f24";
-  return isOfMonth && rows.join() === "taxes" && (isOfForm || only?.matter?.[0] === "saldo")
-    ? { ...query, time: { ...time, by: "due" } }
-    : query;
+  const isOfForm = (state === "paid" && only?.kind?.join() === "f24") || only?.matter?.[0] === "saldo";
+  return isOfMonth && rows.join() === "taxes" && isOfForm ? { ...query, time: { ...time, by: "due" } } : query;
 }
 
 /** "Ha pagato le tasse del 2025?" December's VAT is one of them, though it falls due in the next year. */
@@ -192,12 +182,20 @@ function asPayments({ time, ...query }: Query): Query {
   // A form is paid to the State: from whom it was withheld only the tax itself tells.
   const isOfThing = (only?.matter ?? only?.party ?? only?.document) !== undefined;
   const isSum = (ask === "amount" || ask === "number" || ask === "average") && !value && !isOfThing && !against;
+  const isOfDay = ask === "when" && !time && !isOfThing && !first;
   // "Le imposte di giugno le avevo divise in tre" - "di quanto era l'ultima?"
   if (first?.which === "last" && time?.by === "due" && !only?.kind) return { ...query, time };
   const isOfForms = !only?.instalment && (only?.kind?.every((kind) => paidByForm.has(kind)) ?? true);
   const isOfTaxes = rows.every((one) => one === "taxes") && state === "paid";
-  if (!isSum || !isOfTaxes || time?.by === "taxPeriod") return { ...query, ...(time && { time }) };
-  if (!isOfForms) return { ...query, ...(time && { time: { ...time, by: "own" } }) };
+  // "In quante volte ho pagato l'IRES a giugno?" asks for all parts of June's.
+  if (
+    isOfTaxes &&
+    !isOfForms &&
+    !only?.instalment &&
+    (isOfDay || (isSum && ask !== "number" && time?.by !== "taxPeriod"))
+  )
+    return { ...query, time: { periods: time?.periods ?? recentYears(), by: "own" } };
+  if (!isSum || !isOfForms || !isOfTaxes || time?.by === "taxPeriod") return { ...query, ...(time && { time }) };
   return {
     ...query,
     ...{ rows: ["payments"], state: undefined, only: { kind: ["f24"], ...only } },
@@ -223,20 +221,16 @@ export function ofPaidPeriods(query: Query, rowsOf: RowsOf): Query {
   return arePaid ? { ...query, state: "paid", ask: "amount" } : query;
 }
 
-/** "Quant'è la quinta rata?", "quando scadeva la terza?" What is paid of them and what isn't is told by the instalment itself. */
-export function ofInstalmentAsked(query: Query, rowsOf: RowsOf): Query {
-  const { rows, only, ask } = query;
-  if (rows.join() !== "taxes" || !only?.instalment || ask === "whether") return query;
-  const { first: _, ...all } = query;
-  const found = run({ ...all, state: undefined, ask: "number" }, rowsOf).rows;
-  return { ...all, state: found.some(({ states }) => states.includes("open")) ? "open" : "paid" };
-}
-
 /** "L'ultima rata di quanto era?" Of a tax that was paid in parts it is the last one, and not all that was paid. */
 export function ofLastInstalment(query: Query, rowsOf: RowsOf): Query {
-  const { rows, state, first, only } = query;
-  if (rows.join() !== "taxes" || state !== "paid" || first?.which !== "last") return query;
+  const { rows, state, first, only, ask } = query;
   const all: Query = { ...query, first: undefined };
+  // "Quant'è la quinta rata?", "quando scadeva la terza?" Whether that is paid it tells itself.
+  if (rows.join() === "taxes" && only?.instalment && ask !== "whether") {
+    const found = run({ ...all, state: undefined, ask: "number" }, rowsOf).rows;
+    return { ...all, state: found.some(({ states }) => states.includes("open")) ? "open" : "paid" };
+  }
+  if (rows.join() !== "taxes" || state !== "paid" || first?.which !== "last") return query;
   // Asked for its amount, a month has only that part of a tax that was paid in it.
   const paid = run({ ...all, ask: "number" }, rowsOf).rows.flatMap((row) => row.payments ?? row);
   const [last] = paid.toSorted(descending(({ date = "", paidDate = date }) => paidDate));
@@ -302,7 +296,6 @@ export const usually: readonly Usual[] = [
   ofDecember,
   ofIncomeTax,
   ofEarnings,
-  ofWithheld,
   withUsualState,
   ofDuties,
   ofNotice,

@@ -117,14 +117,9 @@ export function withoutParts(rows: Row[], { state }: Query): Row[] {
   return state === "paid" ? rows.filter((row) => !rows.some((other) => isAdvanceOf(row, other))) : rows;
 }
 
-/** The second advance may be for IRAP, too: what it comes to is none of that alone. */
-export function isOnBoth({ kind, paid = 0, left = 0 }: Row, { only }: Query): boolean {
-  return (
-    only?.kind?.join() === "irap" &&
-    kind.includes("irap") &&
-    kind.some((one) => /^ir(?:es|pef)$/.test(one)) &&
-    paid + left > 0
-  );
+/** The second advance is for IRAP, too: what it comes to is none of that alone. */
+export function isOnBoth({ kind, paid = 0 }: Row, { only }: Query): boolean {
+  return only?.kind?.join() === "irap" && !only.matter && kind.indexOf("irap") > 0 && paid > 0;
 }
 
 /** What was paid of a tax counts before all of it is. */

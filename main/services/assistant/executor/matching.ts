@@ -270,7 +270,6 @@ export function inTime(rows: readonly Row[], query: Query): Row[] {
       ? ofTaxPeriod(dated, period)
       : dated.filter((row) => daysIn(row, time.by, state).some((day) => isWithin(period, day))),
   );
-  // What was paid of a tax in a time is told by the days of its payments.
   const isOfPayments = time.by === "own" && state === "paid";
   const isThen = (day: string | undefined) => periods.some((period) => isWithin(period, day));
   const inParts = dated.filter(({ payments = [] }) => payments.length > 1);

@@ -220,11 +220,8 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
   const paid = isOfPeriod && query.state === "paid" ? withoutParts(owed, query).filter(isAllPaid) : [];
   const timely = paid.length > 0 ? paid : owed;
   const { kind: ofKinds, matter } = query.only ?? {};
-  const isOfTax =
-    ofKinds?.some((kind) => kind !== "f24" && kind !== "duty") ||
-    /^(?:secondo|saldo)$/.test(matter?.[0] ?? "") ||
-    // "Chi non ha pagato le imposte di giugno?"
-    (query.per === "company" && query.time?.by === "due" && query.state !== "paid");
+  const isOfPart = /^(?:secondo|saldo)$/.test(matter?.[0] ?? "");
+  const isOfTax = ofKinds?.some((kind) => kind !== "f24" && kind !== "duty") || isOfPart;
   // "Chi non ha pagato l'INPS?", "quando l'ho pagata?" is asked of those, too, whose amount nobody knows.
   const isOfState = query.ask === "whether" && query.state !== "open";
   const isOfPayment = asksForPayment(query) && !timely.some(({ paidDate }) => paidDate);
@@ -240,11 +237,10 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
       !wasPaidSince(row) &&
       (isOfThem || isOfRest(row) || timely.every((one) => one.isApart || isForgotten(one))));
   const longer = new Set(ofLongerPeriods(timely, query));
-  const areOnBoth = timely.every((row) => row.isApart || isOnBoth(row, query));
   const isOfDebts = asksForRest(query) && !isNamed && !ofKinds?.includes("creditNote");
   const counts = (row: Row) =>
     !longer.has(row) &&
-    (areOnBoth || !isOnBoth(row, query)) &&
+    !isOnBoth(row, query) &&
     !(isOfDebts && isRefund(row)) &&
     ((!row.isApart && isOpen(row)) || countedIfAsked.some((rule) => rule(row, query)));
   const counted = withoutParts(timely.filter(counts), query);

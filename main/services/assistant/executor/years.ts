@@ -40,15 +40,10 @@ function lastTwelveMonths({ ask, per, first }: Query): Query["time"] {
 export function assumedYears(query: Query): Query["time"][] {
   const { rows, state, ask, only, first, per, value, against } = query;
   if (isExact(query)) return [];
-  const isOfPaidTaxes = rows.join() === "taxes" && state === "paid" && !only?.matter && !only?.instalment;
   const isOfEvents =
-    (ask === "whether" && !rows.includes("result")) ||
-    (ask === "when" && !isOfPaidTaxes) ||
-    ask === "why" ||
-    Array.isArray(ask);
+    (ask === "whether" && !rows.includes("result")) || ask === "when" || ask === "why" || Array.isArray(ask);
   const isOver = state === undefined || state === "sent" || state === "paid";
-  if (!(rows.every((one) => arising.has(one)) || isOfPaidTaxes) || !isOver || isOfEvents || only?.document?.length)
-    return [];
+  if (!rows.every((one) => arising.has(one)) || !isOver || isOfEvents || only?.document?.length) return [];
   if (first?.of === "date" || per === "year" || (against && "limit" in against)) return [];
   // What somebody has bought in all is told with what he has this year, and his largest invoice is that of all.
   if (isOfSomebody(query) || (only?.party && first?.of === "amount" && !per)) return [];

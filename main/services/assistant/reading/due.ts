@@ -34,17 +34,6 @@ export function stillOwed(query: Query, { plain }: Sentence): Query {
   return isOfSum && !first && !against && isMoving.test(plain) ? { ...query, state: "open" } : query;
 }
 
-const hasPaid = /\b(?:ho|ha|abbiamo|avete|hanno) (?:gia |mai )?(?:pagat|versat)[oaie]\b/;
-const isOpenStill = /\b(?:non|ancora|manc\w+|rest\w+|d[eo][vb]\w+|quando)\b/;
-
-/** "Quante tasse hanno pagato i clienti?", "chi ha versato le ritenute in ritardo?" Nothing that is open is asked. */
-export function alreadyPaid(query: Query, { plain }: Sentence): Query {
-  const { rows, state } = query;
-  const isPaid = rows.join() === "taxes" && hasPaid.test(plain) && !isOpenStill.test(plain);
-  if (!isPaid || !/^(?:open|late|paid)$/.test(state ?? "")) return query;
-  return { ...query, state: /\b(?:ritardo|tardi|dopo la scadenza)\b/.test(plain) ? "delayed" : "paid" };
-}
-
 /** "Quanto incasso a marzo?", "mi tocca l'IVA a marzo?" in February: that is what falls due then, and no March that is over. */
 export function toCome(query: Query, { past, due, plain }: Sentence): Query {
   const { rows, state = "open", value, time, only } = query;
@@ -105,8 +94,11 @@ const paidFee = new RegExp(
 const feeOfMonth = new RegExp(`\\b${fee}(?: (?!\\w*(?:pag|sald))\\w+){0,4} (?:di|del) xmese`);
 
 /** What is withheld on a bill is owed once that is paid: the month is that of the bill. */
-export function ofBilledFee(query: Query, { words }: Pick<Sentence, "words">): Query {
-  const { rows, only } = query;
+export function ofBilledFee(query: Query, { words, plain }: Pick<Sentence, "words" | "plain">): Query {
+  const { rows, only, state, time } = query;
+  // "Quanto ho trattenuto a Rossi?" What is paid of it counts, too.
+  if (rows.join() === "taxes" && only?.party && !state && !time && /\b(?:trattenut|era\b)/.test(plain))
+    return { ...query, time: { periods: [around(todayUtc(), "anno")], by: "taxPeriod" } };
   const isOfFee = rows.join() === "taxes" && only?.kind?.join() === "ritenute" && feeOfMonth.test(words.join(" "));
   return isOfFee ? { ...query, only: { ...only, matter: [billedFee, ...(only.matter ?? [])] } } : query;
 }
@@ -312,7 +304,6 @@ export function ofMoneyOrBill(query: Query, { words, past }: Pick<Sentence, "wor
 
 /** What a query means by the time it is of, each after the one before. */
 export const byItsTime = [
-  alreadyPaid,
   toCome,
   stillOwed,
   ofBilledFee,

@@ -69,12 +69,12 @@ function payersOf({ plain }: Sentence, { label }: Guess, kind?: Guess): Guess[] 
 const tax = "(iva|ires|irap|irpef|inps|ritenut[ae])";
 const severalTaxes = new RegExp(`\\b${tax} (?:e|ed|piu) (?:\\w{1,5} )?${tax}\\b`);
 
-/** "Quanto ho pagato tra IRES e IRAP?", "la rata dell'IRES" Each tax that is named is meant, and no other. */
-function taxesNamed({ plain }: Sentence, { label }: Guess, kind?: Guess): Guess[] | undefined {
-  const said = [...new Set(plain.match(new RegExp(`\\b${tax}\\b`, "g")))].map((one) => one.replace(/a$/, "e"));
-  const isOther = said.length === 1 && /^(?:ires|irap|irpef|inps)$/.test(kind?.label ?? "") && kind?.label !== said[0];
-  const areMeant = label.startsWith("taxes/") && (isOther || severalTaxes.test(plain));
-  return areMeant ? [{ label: said.join("+"), sureness: 1 }] : undefined;
+/** "Quanto ho pagato tra IRES e IRAP?" Each tax that is named is meant. */
+function taxesNamed({ plain }: Sentence, { label }: Guess): Guess[] | undefined {
+  const said = new Set((plain.match(new RegExp(`\\b${tax}\\b`, "g")) ?? []).map((one) => one.replace(/a$/, "e")));
+  return label.startsWith("taxes/") && severalTaxes.test(plain)
+    ? [{ label: [...said].join("+"), sureness: 1 }]
+    : undefined;
 }
 
 /** "Il saldo del conto", "quanto c'è in cassa?" Where there is no such account it is asked of all money. */
@@ -132,7 +132,6 @@ export function choicesFor(
   // "Ha pagato l'acconto IVA?" Whoever says which part of a tax doesn't ask for all of it.
   const [kind] = guesses.of("kind", what.label);
   const isOfTax = what.label.startsWith("taxes/") && kind?.label !== "ritenute";
-  // "Il saldo IVA" has no part of its own.
   const isOfPart = isOfTax && values.matter.part && !(kind?.label === "iva" && values.matter.part[0] === "saldo");
   const times = among("time", sentence.past ? { ...values.time, ...notSaid } : values.time);
   // "Quanto ho incassato da Rossi questo trimestre?" That nothing came then is an answer, what came before is none.
@@ -159,7 +158,7 @@ export function choicesFor(
     first: isHeld ? [{ label: "-", sureness: 1 }] : among("first").filter(({ label }) => !isOfOtherWay(label)),
     kind:
       payersOf(sentence, what, kind) ??
-      taxesNamed(sentence, what, kind) ??
+      taxesNamed(sentence, what) ??
       soldBy(sentence, what) ??
       keptIn(sentence, what) ??
       among("kind").filter(({ label }) => label !== "invoice" || !isOfAllBills),

@@ -25,13 +25,10 @@ export function beginningOf(text: string): string {
 
 const leadingFigure = (text: string) => /\d[\d.]*,\d\d(?=\s€)/.exec(text)?.[0];
 
-/**
- * What is likeliest, and below it the beginning of what else may be meant: nobody has to ask again. What comes to the same
- * figure is no other answer.
- */
+/** What is likeliest, and below it the beginning of what else may be meant, unless that comes to the same figure. */
 export function tellDoubtful(first: string, others: readonly string[]): string {
-  const [told, figure] = [beginningOf(first), leadingFigure(beginningOf(first))];
-  const distinct = others.filter((one) => one !== told && (!figure || leadingFigure(one) !== figure));
+  const told = beginningOf(first);
+  const distinct = others.filter((one) => one !== told && leadingFigure(one) !== (leadingFigure(told) ?? "-"));
   if (others.length > 0 && distinct.length === 0) return first;
   return ["Se ho capito bene:", first, ...distinct.map((one) => `Se invece chiedi altro: ${one}`)].join("\n");
 }

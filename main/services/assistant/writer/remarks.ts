@@ -116,7 +116,6 @@ const stillToPay: Remark = ({ query: { state, only, ask, time, per }, rows, apar
     states.includes("open") &&
     !restDue &&
     (only?.matter?.[0] === "saldo" ? duesPaid && !states.includes("late") : isOfTime && left);
-  // "Che tasse ho pagato in ritardo?"
   const still = state === "paid" ? apart.filter(isLeft) : state === "delayed" ? apart.filter(isLate) : [];
   const lines = still.map((row) => rowLine(row, context)).join("; ");
   const sum = isOfTime ? `; in tutto ${formatEuro(sumMoney([...rows, ...still], ({ total }) => total))}` : "";
@@ -124,10 +123,10 @@ const stillToPay: Remark = ({ query: { state, only, ask, time, per }, rows, apar
 };
 
 /** "Quanto ho pagato di IRAP l'anno scorso?" */
-const withOtherTax: Remark = ({ query, apart }, context) => {
-  const isOfSum = query.state === "paid" && query.ask !== "whether";
-  const lines = apart.filter((row) => isOfSum && isOnBoth(row, query)).map((row) => rowLine(row, context));
-  return lines.length > 0 && `A parte, per IRAP e altre imposte insieme: ${lines.join("; ")}.`;
+const withOtherTax: Remark = ({ query, rows, apart }, context) => {
+  const isTold = query.state !== "paid" || (query.ask === "whether" && rows.length > 0);
+  const both = isTold ? [] : apart.filter((row) => isOnBoth(row, query));
+  return both.length > 0 && `A parte, con altre imposte: ${both.map((row) => rowLine(row, context)).join("; ")}.`;
 };
 
 /** "Cosa resta da mandare?" */

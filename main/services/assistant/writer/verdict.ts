@@ -1,4 +1,4 @@
-import { addDaysIso, latest, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, latest, monthsFrom, todayUtc } from "../../../../shared/dates";
 import { descending } from "../../../../shared/lists";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
@@ -105,10 +105,9 @@ const ofPaidTaxes: Opening = (found) => {
   if (unknown) return unknown;
   if (coming?.states.includes("late")) return undefined;
   // "Ho pagato l'IRAP a giugno?" It was due then.
-  const isAfter = (row: Row) =>
-    (row.payments ?? [row]).every(({ paidDate = "" }) => query.time!.periods.every(({ to }) => to && paidDate > to));
-  if (!rows.some((row) => row.paidDate && daysOf(row) > 0))
-    return query.time?.by === "due" && !query.only?.instalment && rows.every(isAfter) ? "Sì, ma dopo. " : undefined;
+  const end = query.time?.by === "due" && !query.only?.instalment && latest(query.time.periods.map(({ to }) => to));
+  const isAfter = ({ payments, paidDate = "" }: Row) => end && (payments?.[0]?.paidDate ?? paidDate) > end;
+  if (!rows.some((row) => row.paidDate && daysOf(row) > 0)) return rows.every(isAfter) ? "Sì, ma dopo. " : undefined;
   // "Versata nei termini?" A "sì" would be half untrue.
   return rows.length === 1 ? paidLate : "Tutto pagato, ma non sempre in tempo. ";
 };
@@ -213,14 +212,12 @@ function saidOf(found: Found): string {
 
 const isOnIncome = ({ kind }: Row) => kind.some((one) => incomeTaxes.includes(one));
 
-/**
- * Nobody knows whether what has no amount was paid, but fixed contributions and the rest of a tax are owed in any case, and
- * taxes on the income are hardly ever nought.
- */
+/** Nobody knows whether what has no amount was paid. Fixed contributions, and the rest of a tax, are owed in any case. */
 function notRecorded({ apart, query }: Pick<Found, "apart" | "query">): string | undefined {
-  const isOfTaxes = query.rows.join() === "taxes";
+  // Taxes on the income are hardly ever nought, but what was due long ago the firm may never enter.
+  const isNew = ({ dueDate = "" }: Row) => query.rows.join() === "taxes" && dueDate > monthsFrom(todayUtc(), -6);
   const isOwed = (row: Row) =>
-    isForgotten(row) && (row.kind.includes("inps") || row.duesPaid || (isOfTaxes && isOnIncome(row)));
+    isForgotten(row) && (row.kind.includes("inps") || row.duesPaid || (isNew(row) && isOnIncome(row)));
   const [owed] = apart.filter(isOwed).sort(descending(({ dueDate = "" }) => dueDate));
   const unknown = owed?.duesPaid ? ", importo non noto" : "";
   return owed && `Non risulta versata${unknown}: ${owed.title}, scaduta il ${formatIsoDate(owed.dueDate!)}. `;
