@@ -54,7 +54,7 @@ function lastWithout(last: Query, whom: readonly string[], things: readonly stri
   // "Chi versa l'IVA ogni mese?" - "gli altri quando la versano?"
   if (isAlone && rows.join() === "companies") return { rows, ask };
   // "Chi è in ritardo?" - "e gli altri?" owe something, too.
-  if (isAlone && state === "late" && !party && !company) return { ...last, state: "open" };
+  if (isAlone && state === "late" && !party && !company && !only.matter) return { ...last, state: "open" };
   if (rows.join() === "companies" && /mensile|trimestrale/.test(kind.join()))
     return { rows: ["taxes"], state: "open", ask, only: { kind: ["iva"] } };
   const about = isAlone ? { kind: only.kind, except: only.except } : only;
@@ -99,7 +99,8 @@ export function besides(
   const isOfLast = whom.length === 0 && /\b(?:quest|quell|loro)/.test(plain) && last && !section && isOwed(last);
   const isAnything = isOfLast || whole || things.length + whom.length > 0;
   // "Chi di loro?" is asked of several, "tra questi" of all that were listed.
-  if (!isAnything || (areMeant && whom.length < (said === "loro" ? 2 : 1))) return undefined;
+  const areInvoices = areMeant && whose === "party" && /\bdi questi\b/i.test(question);
+  if (!isAnything || areInvoices || (areMeant && whom.length < (said === "loro" ? 2 : 1))) return undefined;
   const isAlone = !section && onlyOthers.test(plainText(question));
   const before = last && lastWithout(last, whom, things.flat(), isAlone);
   const others = whom.length > 0 ? { named: {}, party: undefined, company } : {};

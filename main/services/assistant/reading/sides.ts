@@ -4,7 +4,6 @@ import { hasNotPaid } from "./due";
 import type { Guess, Guesses } from "./net";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
-import { toPayBefore } from "./times";
 
 // What the words say beyond doubt of the rows that are asked for.
 
@@ -40,15 +39,8 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /^(?:purchases|taxes)\S*\/open\/-$/,
   ],
   [/\bx(?:fornitore|cliente) siamo (?:in )?pari\b/, /^(?:purchases|sales)\/paid\//],
-  // "Quanto devo?", "mi bastano per quello che devo pagare io?" That goes to suppliers and the State.
-  [
-    /\b(?:devo|dobbiamo|(?:ho|abbiamo) da)(?: (?:ancora|adesso|ora|oggi|soldi|qualcosa|in|tutto|totale|pagare|sborsare|tirar\w*|fuori|io|noi|x\w+|questo|mese))*$/,
-    /^(?!sales|collections|money\S*purchases\/)/,
-  ],
   // "Quanti soldi mi dovrebbero uscire a luglio?"
   [/^(?:e|.*\bsoldi\b.*) usc\w+/, /^(?:payments|purchases|taxes)\S*\//],
-  // "Chiudo per ferie, cosa devo pagare prima?"
-  [toPayBefore, /^(?:purchases|taxes)\S*\/(?:open|late)\//],
   // "Il dentista è in ritardo con qualcosa?", "Tosi è in regola coi pagamenti?" A client of the firm owes both.
   [
     /\bxazienda (?:e|sta|risulta) (?:in (?:ritardo|arretrato|regola)|indietro) (?:con qual(?:cosa|che cosa)|co(?:n )?i pagamenti)$/,
@@ -63,23 +55,10 @@ const sides: [said: RegExp, rows: RegExp][] = [
   [/^(?!.*\b(?:client|incass|fornitor|pag|xc|xf|xs)).*\bfatture (?:sono |gia )*scadute\b/, /^sales\+purchases\/late\//],
   // "Fornitori a cui devo soldi da un po'?" What is owed for long is late.
   [/\bdev\w+ .*\bda (?:un p\w+|mesi)$/, /^\S+\/late\//],
-  // "La fattura 11 è stata registrata?" is asked of the journal, but not "il pagamento della 11 è registrato?"
-  [
-    /^(?!.*\b(?:non|(?:pag|incass|vers|sald|bonific|come|dove|perche|quando|chi)\w*)\b)(?=.*\b(?:xnumero|(?:fattur|bollett|parcell)\w+)).*\b(?:e|sono|stat[ae]|risulta\w*|gia|tutte) (?:registrat|contabilizzat)[ae]\b/,
-    /^\S+\/posted\//,
-  ],
-  // "Tosi è in regola con l'IVA?" - "e i suoi clienti la stanno pagando?"
-  [/\bi (?:suoi clienti|clienti d\w+ xazienda) (?:\w+ ){0,2}pag(?:ano|ando|ato)\b/, /^sales\/(?:late|paid|open)\//],
-  // "Ha pagato l'IRES a rate?" - "l'IRAP invece in un colpo solo?"
-  [/^(?:(?:e|l) )*(?:iva|ires|irap|irpef) (?:invece |tutta )*in un\w* (?:colpo|volta)\b/, /^taxes\/paid\//],
-  // "Vendite senza IVA": whatever is meant, it isn't how much VAT there is.
-  [/\b(?:vendit|fattur|acquist)\w+(?: \w+){0,3} senza (?:l )?iva\b/, /^(?!\S*\/vat$)/],
   // "Qualche fattura non è partita o è tornata indietro?" Whatever was refused has still to be sent, too.
   [/\bnon .*\bo .*\btornat\w+ indietro\b/, /^sales\/unsent\//],
   // "Se mi pagano tutti quelli in ritardo quanto incasso?" is asked of these alone, and not of what would be in the bank.
   [/\bse\b.*\b(?:in ritardo|ritardatari|morosi|scadut[ie])\b.*\bquanto (?:incass|recuper)\w+$/, /^sales\/late\//],
-  // "Quanto gasolio ha venduto Corvi?" Who sells isn't asked for what he has bought.
-  [/^(?!.*\b(?:[mc]i|xfornitore)\b).*\bquanto (?:\w+ )?ha vendut\w (?:\w+ ){0,3}xazienda\b/, /^sales\//],
   // "Quanto ho pagato di farina?" What was billed and is still open isn't paid.
   [/\bquanto (?:ho|abbiamo|ha|hanno) (?:gia )?pagato (?:di|per|d)\b/, /^(?:payments|taxes)\//],
   // "Chi non ha pagato l'acconto IVA?", "c'è qualcuno che non ha versato?" No text knows whom, but what he risks.
