@@ -56,14 +56,14 @@ export function vatHasChanged(liquidation: VatTotals, totals: VatTotals): boolea
 }
 
 /** What the advance of December is worked out from: the surcharge of those who pay by quarter is no part of it. */
-export function vatAdvanceBase({ owed, balance }: Pick<VatPeriod, "owed" | "balance">): number {
-  return Math.max(0, Math.min(owed, balance));
+export function vatAdvanceBase({ owed, interest }: Pick<VatPeriod, "owed" | "interest">): number {
+  return Math.max(0, roundMoney(owed - interest));
 }
 
 export const vatAdvanceShare = 0.88;
 
 /** What is paid ahead in December, by what the end of the last year came to. */
-export function vatAdvanceAfter(vatPeriod: Pick<VatPeriod, "owed" | "balance">): number {
+export function vatAdvanceAfter(vatPeriod: Pick<VatPeriod, "owed" | "interest">): number {
   return roundMoney(vatAdvanceBase(vatPeriod) * vatAdvanceShare);
 }
 

@@ -82,5 +82,5 @@ function forecastOf(vatPeriod: VatPeriod, { companies, invoices }: AiContext) {
   const company = companies.get(vatPeriod.companyId)!;
   const more = unsentVat(invoices, company.id, vatPeriodMonths(company, vatPeriod.period));
   const { tax } = vatSoFar(company, vatPeriod, { more });
-  return { tax, advance: vatAdvanceAfter({ owed: tax, balance: tax }), isWithUnsent: more !== 0 };
+  return { tax, advance: vatAdvanceAfter({ owed: tax, interest: 0 }), isWithUnsent: more !== 0 };
 }
