@@ -18,7 +18,7 @@ import { daysOfEach } from "./answering/days-of-each";
 import { type Grounds, groundsOf } from "./answering/doubted";
 import { byPartyOf, notesOn, ofSuchCompanies, oneByOne, paidInJournal, toldElsewhere } from "./answering/elsewhere";
 import { papersOfMonths, whoeverHasNone } from "./answering/in-order";
-import { withMonthAlone } from "./answering/month-alone";
+import { withMonthAlone, withVatDueNow } from "./answering/month-alone";
 import { insteadOfNothing } from "./answering/nothing";
 import {
   beforeFirstPaper,
@@ -173,7 +173,14 @@ const byTheirRows: readonly ((query: Query, rowsOf: RowsOf) => Query)[] = [
 const besides = [withCosts, withLateTaxes, withMonthAlone, withDebtorsNow, withDueUntilThen, withThingsFound] as const;
 
 /** And beside that there is nothing, too. */
-const always = [withBillBefore, withDueFromCustomers, withOtherDues, withOtherDelays, withDoubles] as const;
+const always = [
+  withBillBefore,
+  withDueFromCustomers,
+  withOtherDues,
+  withOtherDelays,
+  withVatDueNow,
+  withDoubles,
+] as const;
 
 /** "Lì dentro c'è anche ottobre?" What isn't a part of a sum is told beside it. */
 function partOf(query: Query, whole: Query, context: AiContext): Told {

@@ -240,7 +240,7 @@ test.each<[question: string, day: string, companyId: string | undefined, query: 
       only: { kind: ["ires"] },
       ...during("2026-01-01", "2026-12-31", "due"),
     },
-    /^Nessun ritardo.*\. Da versare, /,
+    /^Non ancora, ma niente è scaduto\. Da versare, /,
   ],
   // A firm means taxes, but suppliers have to be paid, too.
   [

@@ -523,6 +523,10 @@ describe("a question by itself", () => {
       "quanta iva devo pagare per novembre?",
       { ...vat, state: "open", time: { by: "taxPeriod", periods: during("2026-11-01", "2026-11-30") } },
     ],
+    ["quanta iva devo pagare per settembre?", { ...vat, state: "open", time: taxOfSeptember }],
+    ["quanta iva ho versato per settembre?", { ...vat, state: "paid", time: taxOfSeptember }],
+    // That day is over, and nobody asks for the next September.
+    ["quando scadeva l'iva di settembre?", { ...vat, ask: "when", time: taxOfSeptember }],
     [
       "la ritenuta sulla parcella pagata a settembre è versata?",
       { ...vat, state: "paid", ask: "whether", only: { kind: ["ritenute"] }, time: taxOfSeptember },
@@ -2133,6 +2137,10 @@ test.each<[string, string | undefined, string, string]>([
 });
 
 test("what is told of a tax, and what a firm waits for, is what the next question is about", async () => {
+  const september = { period: ["2026-09-01", "2026-09-30"] };
+  expect(await read(["quanta iva devo pagare?", "l'ho già pagata?"], owner, september)).toMatchObject([
+    { is: "query", query: { ...vat, state: "paid", ask: "whether", time: taxOfSeptember } },
+  ]);
   expect(await read(["quante ritenute devo versare?", "le abbiamo versate?"])).toMatchObject([
     { is: "query", query: { rows: ["taxes"], state: "paid", only: { kind: ["ritenute"] } } },
   ]);

@@ -180,6 +180,28 @@ test("what was due for a month and is paid is told so, not as nothing", () => {
   expect(text.replaceAll("\u00a0", " ")).toBe("Già versato: IVA marzo 2026: versati 220,00 € il 16/04/2026.");
 });
 
+test.each<[ask: Query["ask"], state: Query["state"], told: RegExp]>([
+  ["when", "paid", /^In parte il 16\/04\/2026: IVA marzo 2026: versati 100,00 € .*, da versare 120,00 €/],
+  ["whether", "paid", /^Solo in parte\. IVA marzo 2026/],
+  ["amount", "inPart", /^Versato in parte, resta da versare, IVA, .*: 120,00 €/],
+])("a part payment is one: %s, %s", (ask, state, told) => {
+  const sale = invoice({
+    issueDate: "2026-03-10",
+    lines: [{ id: "l1", description: "Merce", quantity: 1, unitPrice: 1000, vatRate: 22 }],
+  });
+  const part = form("march", {
+    ...{ date: "2026-04-16", dueDate: "2026-04-16", paidAt: "2026-04-16", paymentStatus: "pagato" },
+    ...{ total: 100, amount: 100, rows: [f24Row("iva 2026-03", 100)] },
+  });
+  const data = { ...firmOn("2026-05-15"), invoices: [sale], cashLedgerDocuments: [part] } as unknown as Snapshot;
+  const time = { by: "taxPeriod" as const, periods: [{ from: "2026-03-01", to: "2026-03-31" }] };
+  const { text } = answerQuery(
+    { rows: ["taxes"], state, ask, only: { kind: ["iva"] }, time },
+    contextOf(data, "partner", "alfa"),
+  );
+  expect(text.replaceAll("\u00a0", " ")).toMatch(told);
+});
+
 test.each([
   // Of the 16ths ahead, that of May 2026 is a Saturday, that of January 2027 as well.
   ["2026-05-04", "il 16/05/2026 è sabato, quindi si versa entro il 18/05/2026."],
@@ -706,7 +728,9 @@ test("VAT is told with the small amount of an earlier month that is paid with it
   expect(told("2026-02", { ask: "why" }, [both])).toMatch(/versati 66,00 € il 09\/04\/2026, insieme a IVA marzo 2026/);
   // "Quando l'ho pagata?" A part of it was.
   const part = paidWith(f24Row("iva 2026-03", 100));
-  expect(told("2026-03", { ask: "when", state: "paid" }, [part])).toMatch(/^09\/04\/2026: .*versati 100,00 €/);
+  expect(told("2026-03", { ask: "when", state: "paid" }, [part])).toMatch(
+    /^In parte il 09\/04\/2026: .*versati 100,00 €/,
+  );
 });
 
 test.each([

@@ -5,6 +5,7 @@ import type { Query } from "../../../main/services/assistant/query";
 import { closablePeriod } from "../../../main/services/assistant/writer/closing";
 import { tellOwnFigures, tellSection } from "../../../main/services/assistant/writer/section";
 import type { Company, Invoice, Snapshot } from "../../../shared/contracts";
+import { dateIso } from "../../../shared/dates";
 import { contextOf } from "../../support/assistant";
 import { invoice } from "../../support/books";
 import { firmOn } from "../../support/firm";
@@ -31,6 +32,8 @@ function answer(day: string, invoices: Invoice[], query: Partial<Query>, own: Pa
 const bought = { cycle: "passiva", supplierName: "Serre Nord", sdiState: "consegnata" } as const;
 
 const within = (from: string, to: string, by: "due" | "taxPeriod") => ({ periods: [{ from, to }], by });
+
+const ofMonth = (month: number) => within(dateIso(2026, month, 1), dateIso(2026, month + 1, 0), "taxPeriod");
 
 const december = within("2026-12-01", "2026-12-31", "taxPeriod");
 const inJanuary = within("2027-01-01", "2027-01-31", "due");
@@ -175,6 +178,60 @@ test.each<[day: string, price: number, rhythm: Company["ivaPeriodicity"], told: 
     expect(told(day, invoices, query, { ivaPeriodicity: rhythm })).toMatch(expected);
   },
 );
+
+test("whoever pays by quarter pays ahead on the VAT that is left after credit, without its 1 % more", () => {
+  const invoices = [bill("2025-09-10", 500, bought), bill("2025-11-10", 2000)];
+  expect(told("2026-11-20", invoices, advance, { ivaPeriodicity: "trimestrale" })).toMatch(/: 88% di 330,00 € /);
+});
+
+test.each<[question: string, query: Partial<Query>, told: RegExp]>([
+  [
+    "Ho pagato l'IVA di maggio?",
+    { state: "paid", ask: "whether", time: ofMonth(5) },
+    /^Non ancora\. IVA maggio 2026: periodo/,
+  ],
+  [
+    "Quando ho pagato l'IVA di maggio?",
+    { state: "paid", ask: "when", time: ofMonth(5) },
+    /^Non ancora: IVA maggio 2026/,
+  ],
+  // That of April is due now.
+  [
+    "Quant'è l'IVA di maggio?",
+    { time: ofMonth(5) },
+    /: 110,00 € .*\nScadenza di questo mese: IVA aprile 2026: da versare 220,00 €/s,
+  ],
+  [
+    "Quando ho pagato l'IVA di marzo?",
+    { state: "paid", ask: "when", time: ofMonth(3) },
+    /^Nulla da versare: IVA marzo 2026: a credito/,
+  ],
+  // What was due in February is paid, or was nothing, but not its own.
+  ["E a febbraio?", { state: "open", time: { ...ofMonth(2), by: "due" } }, /, di competenza febbraio 2026: 440,00 €/],
+  [
+    "Quante volte ho pagato l'IVA in ritardo?",
+    { state: "delayed", ask: "number" },
+    /^Nessuna versata in ritardo, 1 ancora aperta\. /,
+  ],
+  [
+    "Di quanti giorni ho pagato tardi l'IVA di aprile?",
+    { state: "delayed", first: { which: "most", of: "days" }, time: ofMonth(4) },
+    /^Nessun ritardo\. IVA aprile/,
+  ],
+  [
+    "Quanti giorni mancano?",
+    { state: "open", ask: "when", first: { which: "next", of: "days" } },
+    /^Tra 3 giorni, il 18\/05\/2026: IVA aprile/,
+  ],
+])("%s", (_question, query, expected) => {
+  const invoices = [
+    bill("2026-02-10", 2000),
+    bill("2026-03-10", 200, bought),
+    bill("2026-04-10", 1200),
+    bill("2026-05-10", 500),
+  ];
+  expect(told("2026-05-15", invoices, query)).toMatch(expected);
+});
 
 test("who owed little in the last December pays no advance", () => {
   expect(told("2026-12-20", [bill("2025-12-10", 500)], advance)).toMatch(/^Nessun acconto IVA: .* 110,00 € da versare/);

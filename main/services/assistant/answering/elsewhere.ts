@@ -8,7 +8,7 @@ import { type Found, isNothing, type RowsOf } from "../executor/found";
 import { isWithin } from "../executor/matching";
 import { run } from "../executor/run";
 import { asksForTotal } from "../executor/worth";
-import { isWholeYear, yearOf, yearsLater } from "../executor/years";
+import { isOver, isWholeYear, yearOf, yearsLater } from "../executor/years";
 import { billedFee, billedFor, ever, incomeTaxes, type Kind, movedForAll, type Query, type Row } from "../query";
 import { sources } from "../rows/rows";
 import { listed, partyNames } from "../writer/labels";
@@ -133,11 +133,21 @@ function partPaymentOf({ rows, state, ask, only, ...query }: Query, rowsOf: Rows
 function nextSuchTime({ time, ...query }: Query, rowsOf: RowsOf): Query | undefined {
   const { rows, state, ask } = query;
   const isOfTax = rows.join() === "taxes" && state === "open" && ask === "when" && time?.by === "taxPeriod";
-  const isLongOver = time?.periods.every(({ to }) => to && to < addDaysIso(todayUtc(), -183));
+  const isLongOver = time?.periods.every(({ to }) => to && to < addDaysIso(todayUtc(), -213));
   if (!isOfTax || !isLongOver) return undefined;
   if (run({ ...query, time }, rowsOf).rows.some(({ states }) => states.includes("open"))) return undefined;
   const periods = time.periods.map((period) => yearsLater(period, 1));
   return { ...query, time: { ...time, periods } };
+}
+
+/** "Quanta IVA devo?" - "e a marzo?" What was due then is paid, but not what March came to. */
+function stillOwedOfThen({ time, ...query }: Query, rowsOf: RowsOf): Query | undefined {
+  const { rows, state, only, value } = query;
+  const isOfVat = rows.join() === "taxes" && only?.kind?.join() === "iva" && !only.matter && !value;
+  if (!isOfVat || state !== "open" || time?.by !== "due" || !isOver(time)) return undefined;
+  const isOpen = (by: "due" | "taxPeriod") =>
+    run({ ...query, time: { ...time, by } }, rowsOf).rows.some(({ states }) => states.includes("open"));
+  return !isOpen("due") && isOpen("taxPeriod") ? { ...query, time: { ...time, by: "taxPeriod" } } : undefined;
 }
 
 /** "La rata di luglio l'avevamo pagata?" In June nothing is known of this year's: the last one is meant. */
@@ -281,6 +291,7 @@ const places: readonly Elsewhere[] = [
   advanceOf,
   partPaymentOf,
   nextSuchTime,
+  stillOwedOfThen,
   lastSuchTime,
   withheldThen,
   onIncomeOf,

@@ -4,7 +4,10 @@ import { vatHasChanged, vatTotals } from "../../../../shared/vat";
 import type { AiContext } from "../context";
 import type { Found, RowsOf } from "../executor/found";
 import { isWithin } from "../executor/matching";
+import { run } from "../executor/run";
 import type { Period, Query, Row } from "../query";
+import { monthsPeriod } from "../rows/months";
+import { rowLine } from "../writer/rows";
 import type { Told } from "../writer/told";
 
 /** The month whose VAT alone is asked for. */
@@ -28,6 +31,19 @@ function vatOfMonth(month: Period, { companyId, taxPeriod }: Row, context: AiCon
   const amount = balance < 0 ? `a credito di ${formatEuro(-balance)}` : formatEuro(balance);
   const soFar = month.to >= todayUtc() ? " finora" : "";
   return `IVA di ${monthLabel(month.from.slice(0, 7))} da sola: ${amount}${soFar}, ${formatEuro(salesVat)} sulle vendite meno ${formatEuro(purchaseVat)} sugli acquisti.`;
+}
+
+/** "Quant'è l'IVA di agosto?" While August runs, that of July is to be paid: it stands beside. */
+export function withVatDueNow(told: Told, { query }: Found, rowsOf: RowsOf, context: AiContext): Told {
+  const { rows, only, time, value } = query;
+  const month = monthsPeriod([todayUtc().slice(0, 7)]);
+  const isOfVat = rows.join() === "taxes" && only?.kind?.join() === "iva" && !only.matter && !value;
+  const isOfMonth =
+    time?.by === "taxPeriod" && time.periods.every(({ from, to }) => from === month.from && to === month.to);
+  if (!isOfVat || !isOfMonth || context.companyCount > 1) return told;
+  const due = run({ rows, only, ask: "number", time: { periods: [month], by: "due" } }, rowsOf).rows;
+  const lines = due.map((row) => rowLine(row, context)).filter((line) => !told.text.includes(line));
+  return lines.length > 0 ? { ...told, text: `${told.text}\nScadenza di questo mese: ${lines.join("; ")}.` } : told;
 }
 
 /** "Di IVA solo agosto quanto fa?" Whoever pays by quarter hears what the month comes to, and why the quarter is told. */

@@ -105,11 +105,8 @@ const ofPaidTax: Instead = (query, { told, rowsOf, context }) => {
   const known = isOfNone ? run({ ...query, state: "paid" }, rowsOf).rows.filter(({ left }) => left !== undefined) : [];
   const paid = known.filter((row) => !isNothing(row));
   // "Quanto devo per marzo?" It left a credit.
-  const [, ...beside] = told.text.split("\n");
-  if (known.length > 0 && known.every(({ credit }) => credit)) {
-    const none = `Nulla da versare. ${linesOf(known.slice(0, 5), context)}.`;
-    return { ...told, text: [none, ...beside].join("\n"), isEmpty: false };
-  }
+  if (known.length > 0 && known.every(({ credit }) => credit))
+    return { ...told, text: `Nulla da versare. ${linesOf(known.slice(0, 5), context)}.`, isEmpty: false };
   const inAll = paid.length > 1 ? `${formatEuro(sumOf(paid, { state: "paid" }))}: ` : "";
   // "Chi non ha ancora versato l'IVA di marzo?"
   const nobody = query.per === "company" ? "Nessuno ha ancora da versare. " : "";
@@ -194,12 +191,14 @@ const besideEachOther: Instead = (query, { rowsOf, context }) => {
 const asVerdict: Instead = (query, { rowsOf, context, answer }) => {
   const { rows, state, ask, only, time, value, first, atLeast, atMost } = query;
   // That none is above 1.000 euro says nothing of the others.
-  if ((ask !== "amount" && ask !== "number") || value || first || atLeast || atMost) return undefined;
+  const isOfOthers = (first && first.of !== "days") ?? atLeast ?? atMost;
+  if ((ask !== "amount" && ask !== "number") || value || isOfOthers) return undefined;
   const isOfForms = rows.join() === "payments" && !state && only?.kind?.every((kind) => paidByForm.has(kind));
-  const isOfLate = rows.join() === "taxes" && state === "late";
+  const isOfLate = rows.join() === "taxes" && (state === "late" || state === "delayed");
   if (!isOfForms && !isOfLate) return undefined;
   const { rows: found, nearest, closed } = run(query, rowsOf);
-  if (found.length > 0 || nearest || closed.length > 0) return undefined;
+  // "Di quanti giorni ho pagato tardi l'IVA di luglio?" Of that one it is told how it stands.
+  if (found.length > 0 || (nearest && !(isOfLate && time?.by === "taxPeriod")) || closed.length > 0) return undefined;
   const whether: Query = {
     ...{ rows: ["taxes"], state: isOfLate ? "late" : "paid", ask: "whether" },
     ...(only && { only }),
@@ -212,7 +211,7 @@ const asVerdict: Instead = (query, { rowsOf, context, answer }) => {
     const text = `Nessun ritardo. Il prossimo: ${lines.join("; ")}.`;
     return next.length > 0 ? { text, named: namedIn(next), actions: [], isEmpty: false } : undefined;
   }
-  if (such.rows.every(isNothing)) return undefined;
+  if (such.rows.length === 0 || (!isOfLate && such.rows.every(isNothing))) return undefined;
   // Of what has no amount nobody knows whether it was paid.
   const isOfUnknown = isOfLate && such.rows.every(isForgotten);
   const told = isOfUnknown

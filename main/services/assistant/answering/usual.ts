@@ -82,7 +82,7 @@ function withUsualState({ time: said, ...query }: Query): Query {
   const isOfUsual = ask === "average" || (query.first?.of === "amount" && per !== undefined && per !== "company");
   // "IVA per trimestre" is asked of all quarters of the year.
   const isByTime = per !== undefined && times.has(per);
-  const isOverTime = !state && !said && isByTime && !isOfUsual && rows.join() === "taxes";
+  const isOverTime = !state && !said && isByTime && !isOfUsual && value !== "credit" && rows.join() === "taxes";
   const isOpen =
     !state &&
     isToCome &&
@@ -127,8 +127,8 @@ function ofPaidForm(query: Query): Query {
 
 /** "Ha pagato le tasse del 2025?" December's VAT is one of them, though it falls due in the next year. */
 function ofTheirYear(query: Query): Query {
-  const { rows, state, ask, only, time } = query;
-  const isOfPaid = rows.join() === "taxes" && state === "paid" && ask === "whether";
+  const { rows, state, ask, only, time, against } = query;
+  const isOfPaid = rows.join() === "taxes" && state === "paid" && ask === "whether" && !against;
   const isOfForm = only?.kind?.some((kind) => kind === "f24" || duties.has(kind)) ?? false;
   return isOfPaid && time?.periods.every(isWholeYear) && !isOfForm && !only?.matter
     ? { ...query, time: { ...time, by: "taxPeriod" } }
@@ -181,7 +181,8 @@ function asPayments({ time, ...query }: Query): Query {
   const { rows, state, ask, only, value, against, first } = query;
   // A form is paid to the State: from whom it was withheld only the tax itself tells.
   const isOfThing = (only?.matter ?? only?.party ?? only?.document) !== undefined;
-  const isSum = (ask === "amount" || ask === "number" || ask === "average") && !value && !isOfThing && !against;
+  const isOfAmount = ask === "amount" || ask === "number" || ask === "average" || against !== undefined;
+  const isSum = isOfAmount && !value && !isOfThing;
   const isOfDay = ask === "when" && !time && !isOfThing && !first;
   // "Le imposte di giugno le avevo divise in tre" - "di quanto era l'ultima?"
   if (first?.which === "last" && time?.by === "due" && !only?.kind) return { ...query, time };
@@ -212,11 +213,14 @@ function ofNotice(query: Query): Query {
   return isPaid ? { ...query, rows: ["payments"], only: { ...only, kind: ["f24"] }, time } : query;
 }
 
-/** "IVA del terzo trimestre, quando scade?" Of who pays every month all three may be paid: what they came to, and when. */
+/**
+ * "IVA del terzo trimestre, quando scade?" Of who pays every month all three may be paid: what they came to, and when. An
+ * advance is no month.
+ */
 export function ofPaidPeriods(query: Query, rowsOf: RowsOf): Query {
   const { rows, state, ask, time } = query;
   const isOfDay = rows.join() === "taxes" && state === "open" && ask === "when" && time?.by === "taxPeriod";
-  const found = isOfDay ? run(query, rowsOf).rows : [];
+  const found = isOfDay ? run(query, rowsOf).rows.filter(({ restDue }) => !restDue) : [];
   const arePaid = found.length > 1 && found.every(({ states }) => states.includes("paid"));
   return arePaid ? { ...query, state: "paid", ask: "amount" } : query;
 }

@@ -1,6 +1,6 @@
 import { latest, todayUtc } from "../../../../shared/dates";
 import { alphabetical, ascending, descending, groupBy } from "../../../../shared/lists";
-import { isEver, type Kind, type Query, type Row } from "../query";
+import { isEver, type Kind, type Query, type Row, times } from "../query";
 import { isUnmarked } from "./found";
 import { asksForRest, daysOf, worthOf } from "./worth";
 import { arising } from "./years";
@@ -11,7 +11,7 @@ import { arising } from "./years";
 export function latestCredit(rows: Row[], { value, per }: Query): Row[] {
   if (value !== "credit") return rows;
   // "In che mesi ero a credito?"
-  if (per === "month") return rows.filter(({ credit }) => credit);
+  if (per && times.has(per)) return rows.filter(({ credit }) => credit);
   const byCompany = groupBy(
     rows.filter(({ credit }) => credit !== undefined),
     ({ companyId }) => companyId,

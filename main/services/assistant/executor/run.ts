@@ -17,7 +17,7 @@ import {
   withoutParts,
   withRunning,
 } from "./counting";
-import { type Found, isForgotten, isNothing, type RowsOf } from "./found";
+import { type Found, isForgotten, type RowsOf } from "./found";
 import { emptyMonths, groupsOf, isOfAbsence, isRunning, perClient } from "./groups";
 import { inTime, isWithin, matchingRows, ofInstalment, withKnownMatter } from "./matching";
 import { latestCredit, nearest, ordered } from "./order";
@@ -42,7 +42,7 @@ function runInTime(asked: Query, rowsOf: RowsOf): Found {
     const other = rule(known, rowsOf);
     if (other) return "query" in other ? other : runInTime(other, rowsOf);
   }
-  const nearest = known.rows.every(isNothing) ? nearestOf(known.query, rowsOf) : undefined;
+  const nearest = known.rows.length === 0 ? nearestOf(known.query, rowsOf) : undefined;
   const isOfLastBill = !asked.time && /^bolletta\b/.test(asked.only?.matter?.[0] ?? "");
   const found = { ...known, isOfLastBill, ...(nearest && { nearest }) };
   return asked.ask === "average" && asked.per === "month"
@@ -244,10 +244,9 @@ function runIn(asked: Query, rowsOf: RowsOf): Found {
     !(isOfDebts && isRefund(row)) &&
     ((!row.isApart && isOpen(row)) || countedIfAsked.some((rule) => rule(row, query)));
   const counted = withoutParts(timely.filter(counts), query);
-  // "Monviso ha versato ottobre?" Whoever pays by quarter has still to pay it with the others.
-  const isOfRunningTax = query.state === "paid" && query.time?.by === "taxPeriod" && !query.per;
-  const isLonger = (row: Row) => row.credit !== undefined && !isOfWhole(row, query.time!.periods);
-  const running = isOfRunningTax ? timely.filter(isLonger) : [];
+  // "L'IVA di questo mese l'ho versata?", "Monviso ha versato ottobre?" Whoever pays by quarter has still to pay it with the others.
+  const isOfRunningTax = (query.state === "paid" || isOfHabit) && query.time?.by === "taxPeriod" && !query.per;
+  const running = isOfRunningTax ? timely.filter(({ credit }) => credit !== undefined) : [];
   const asCounted = counted.length > 0 ? counted : running;
   // "I 240 euro di Rossi li ho versati?" The others say nothing of these.
   const isOfThat = query.ask === "whether" && isExact(query) && isForAll(query.state);

@@ -4,7 +4,7 @@ import { instalmentIn } from "../../taxes/instalments";
 import type { Query, Row, RowState } from "../query";
 import { isPaidInPart } from "./counting";
 import { keyOf } from "./groups";
-import { daysOf, isRefund, sumOf } from "./worth";
+import { daysOf, isRefund, isTaxPaidInPart, sumOf } from "./worth";
 
 // Whether something is so, and the rows that decide it.
 
@@ -18,6 +18,7 @@ export function isInState(row: Row, state: RowState | undefined): boolean {
   const isLate = !states.includes("done") && daysOf(row) > 0;
   if (state === "inTime") return !isLate;
   if (state === "delayed") return isLate;
+  if (state === "inPart" && rows === "taxes") return isTaxPaidInPart(row);
   if (state === "posted") return !states.includes("unposted");
   return !state || states.includes(state) || rows === "money" || rows === "companies" || rows === "parties";
 }
@@ -151,8 +152,10 @@ const thoseThatAre: Judge = (candidates, query) => {
   const isOfAll = per && (state === "inTime" || (state === "paid" && per === "party"));
   const others = isOfAll ? candidates.filter((row) => !isInState(row, state) && !isRefund(row)) : [];
   const isOther = new Set(others.map((row) => keyOf(row, query)));
+  // "Quali mesi di IVA ho pagato in tempo?" What isn't due yet is none of them.
+  const isUnpaid = (row: Row) => state === "inTime" && row.rows === "taxes" && isOpen(row);
   const such = candidates.filter(
-    (row) => (isInState(row, state) || isPaidInPart(row, query)) && !isOther.has(keyOf(row, query)),
+    (row) => (isInState(row, state) || isPaidInPart(row, query)) && !isOther.has(keyOf(row, query)) && !isUnpaid(row),
   );
   // "Che tasse ho pagato in ritardo?" Where there are any, what isn't paid is none of them.
   const paid = state === "delayed" ? such.filter((row) => row.rows === "taxes" && !isOpen(row)) : [];

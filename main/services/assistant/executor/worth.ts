@@ -74,6 +74,10 @@ export function worthOf(row: Row, query: Worth): number {
 /** Of a credit note what no invoice of the same party takes: whoever gets it back owes nothing. */
 export const isRefund = ({ kind, left = 0 }: Row) => kind.includes("creditNote") && left < 0;
 
+/** What was paid ahead in December is no part of the rest. */
+export const isTaxPaidInPart = ({ rows, states, paid = 0, paidAhead = 0 }: Row) =>
+  rows === "taxes" && states.includes("open") && exceeds(paid, paidAhead);
+
 export const isLate = ({ states }: Row) => states.includes("late") && !states.includes("paid");
 
 export function sumOf(rows: readonly Row[], query: Worth): number {

@@ -1,4 +1,4 @@
-import { addDaysIso, daysBetween, monthsAfter, taxDueDate, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, daysBetween, monthNames, monthsAfter, taxDueDate, todayUtc } from "../../../../shared/dates";
 import {
   billedFee,
   billedFor,
@@ -16,6 +16,7 @@ import { isOfMonths, isYear, moved } from "./periods";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
 import { around } from "./time-forms";
+import { isOver } from "./times";
 import { periodsOf } from "./values";
 
 // Of which time a query is, and whether of what is over or still to come: the same words mean either, by the day.
@@ -34,9 +35,24 @@ export function stillOwed(query: Query, { plain }: Sentence): Query {
   return isOfSum && !first && !against && isMoving.test(plain) ? { ...query, state: "open" } : query;
 }
 
+/** What is owed may be three months late: January's VAT is that of the last one until the next is much nearer. */
+const isLastMeant = (last: string, next: string) =>
+  next <= todayUtc() || daysBetween(last, todayUtc()) - 92 <= daysBetween(todayUtc(), next);
+
+/** "L'IVA di agosto", "quanta IVA devo per marzo?" A month that is named has its own, "questo mese" what falls due in it. */
+function ownVat({ rows, only }: Query, { past, due, plain }: Sentence): Period[] | undefined {
+  const isOfVat = rows.join() === "taxes" && only?.kind?.join() === "iva" && !only.matter;
+  if (!isOfVat || !past || !due || !/^(?:del?|di|per|cost.*)$/.test(past.preposition)) return undefined;
+  const { from, to } = past.period;
+  if (!isOfMonths(past.period) || isYear(past.period) || !isLastMeant(to, due.period.from)) return undefined;
+  return to < todayUtc() || isCalled(from, plain) ? periodsOf(past) : undefined;
+}
+
+const isCalled = (month: string, plain: string) => plain.includes(monthNames[Number(month.slice(5, 7)) - 1]!);
+
 /** "Quanto incasso a marzo?", "mi tocca l'IVA a marzo?" in February: that is what falls due then, and no March that is over. */
 export function toCome(query: Query, { past, due, plain }: Sentence): Query {
-  const { rows, state = "open", value, time, only } = query;
+  const { rows, state = "open", value, time, only, ask } = query;
   const [next, last] = [due?.period.from ?? "", past?.period.to ?? ""];
   const today = todayUtc();
   const isGone = time?.by !== "standing" && time?.periods.every(({ to }) => to !== "" && to < today);
@@ -45,9 +61,9 @@ export function toCome(query: Query, { past, due, plain }: Sentence): Query {
   const isRunningNow = isSaid && !query.against && rows.join() === "collections" && time?.periods.some(isRunning);
   const isToCome = isRunningNow || (isGone && next > today);
   if (rows.length > 1 || state !== "open" || value || !isToCome || wasMoved.test(plain)) return query;
-  const isOwn = rows[0] === "taxes" && /^d/.test(past!.preposition);
-  // Without a verb it is the nearer one.
-  if ((isOwn || !isSaid) && daysBetween(today, next) > daysBetween(last, today)) return query;
+  const isOwn = rows[0] === "taxes" && /^(?:d|per$)/.test(past!.preposition);
+  // Without a verb it is the nearer one, and nothing explains a tax to come.
+  if ((isOwn && ask === "why") || ((isOwn || !isSaid) && isLastMeant(last, next))) return query;
   if (!isSaid && !/^(?:payments|collections)$/.test(rows.join())) return query;
   const ofPayments: RowKind[] = only?.kind
     ? ["taxes"]
@@ -169,11 +185,9 @@ const ofOneInAnother = /\bd(?:i|el|ell\w?) xmese\w* (?:\w+ ){1,6}(?:ad?|in) xmes
 const saysYear = /\b(?:20\d\d|scors\w|passat\w|anno)\b/;
 
 /** A time that goes with the others: one month is no ranking of months, and what is held against another has its own. */
-export function settled(
-  time: Query["time"],
-  { rows, state, only, per, first, against }: Query,
-  { past, plain, words, workers }: Sentence,
-): Query["time"] {
+export function settled(time: Query["time"], query: Query, sentence: Sentence): Query["time"] {
+  const { rows, state, only, per, first, against } = query;
+  const { past, plain, words, workers } = sentence;
   const isHeld = against && "time" in against && against.time.from === past?.comparedWith?.from;
   if (isHeld && past) return { periods: periodsOf(past), by: time?.by === "taxPeriod" ? "taxPeriod" : "own" };
   // "Come mai così tanto?" holds this year against the last one.
@@ -196,6 +210,8 @@ export function settled(
   const isGone = past && isOfMonths(past.period) && past.period.to < todayUtc();
   if (isBilled && isGone && time?.by === "due" && !/\b(?:scad|pagament|incass|rat[ae]\b)/.test(plain))
     return { periods: periodsOf(past), by: "own" };
+  const own = time && time.by !== "standing" && !per ? ownVat(query, sentence) : undefined;
+  if (own) return { periods: own, by: "taxPeriod" };
   if (!month || others.length > 0 || !isAMonth(month)) return time;
   // "Lo stipendio di ottobre" may be paid in November, what was given "a ottobre" may be that of September.
   if (workers.length > 0 && /^d/.test(past?.preposition ?? "")) return { ...time!, by: "taxPeriod" };
@@ -210,20 +226,16 @@ export function settled(
     if (comparedWith) return { ...time!, periods: [month, { from: comparedWith.from, to: comparedWith.to }] };
     return first && past ? undefined : { ...time!, periods: [around(month.from, "anno")] };
   }
-  const isOfVat = isOfTax && only?.kind?.join() === "iva" && !only.matter;
   // "L'IVA del mese" is the one that is paid in it, until its day.
-  const isToPay = isRunning(month) && Number(todayUtc().slice(8)) <= 16;
+  const isToPay =
+    isRunning(month) && todayUtc() <= taxDueDate(`${month.from.slice(0, 8)}16`) && !isCalled(month.from, plain);
   if (isToPay && time!.by === "taxPeriod" && only?.kind?.join() === "iva" && !/\b(?:stim\w+|finora)\b/.test(plain))
     return { ...time!, by: "due" };
   // In November "l'affitto di dicembre l'ho pagato?" is asked of the one to come.
   const next = moved(month, 12);
   const isPaid = state === "paid" && rows.includes("purchases") && past && !saysYear.test(plain);
   const isNext = isPaid && next.from > todayUtc() && daysBetween(todayUtc(), next.from) < 45;
-  // "L'IVA di dicembre quando tocca pagarla?", "di IVA quanto è costato dicembre?" Both are asked of December's own.
-  const isOfMonth = past && /^(?:di$|cost)/.test(past.preposition) && isOfMonths(past.period);
-  const isOwn = isOfVat && !isToPay && isOfMonth;
-  const by = isOwn && (time!.by === "due" || past.preposition !== "di") ? "taxPeriod" : time!.by;
-  return { periods: isNext ? [next] : time!.periods, by };
+  return isNext ? { ...time!, periods: [next] } : time;
 }
 
 /** "Quanto mi entra a ottobre?" - "e quanto devo dare ai fornitori?" Either is asked of the same time. */
@@ -268,6 +280,21 @@ export function whoHasNone(query: Query, { plain }: Pick<Sentence, "plain">): Qu
   return isOfTrade && isNegated.test(plain) ? { ...query, state: "missing" } : query;
 }
 
+/** "Quando scadeva l'IVA di gennaio?", "e quella di marzo 2025?" That day is over, paid or not: the next one isn't meant. */
+function wasDue({ state, ...query }: Query, { plain }: Sentence): Query {
+  const isOfDay = query.rows.join() === "taxes" && query.ask === "when" && query.time?.by === "taxPeriod";
+  const isOfPast = isOfDay && state === "open" && (isOver(plain) || saysYear.test(plain));
+  return isOfPast || !state ? query : { ...query, state };
+}
+
+/** "Quanti giorni mancano?", "di quanti giorni sono in ritardo?" The days are the answer, and no amount or date. */
+function inDays(query: Query, { plain }: Sentence): Query {
+  const { state, ask, per, first, value } = query;
+  if (!/\bquanti giorni\b/.test(plain) || per || value || first?.of === "days") return query;
+  if (state === "late" || state === "delayed") return { ...query, ask: "amount", first: { which: "most", of: "days" } };
+  return state === "open" && ask === "when" ? { ...query, first: { which: "next", of: "days" } } : query;
+}
+
 /** "C'è qualcuno che salda sempre entro la scadenza?" is asked of somebody, and not whether all do. */
 export function whoIsPunctual(query: Query, { plain }: Pick<Sentence, "plain">): Query {
   const { state, ...others } = query;
@@ -309,6 +336,8 @@ export const byItsTime = [
   ofBilledFee,
   ofInstalments,
   paidThen,
+  wasDue,
+  inDays,
   whoIsPunctual,
   whoHasNotPaid,
   whoHasNone,

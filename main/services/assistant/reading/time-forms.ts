@@ -269,7 +269,7 @@ const forms: Record<string, (said: Said, moment: Moment) => AskedPeriod | undefi
     const { span = isMonth ? "mese" : "giorno" } = said;
     return around(dayIn(eachYear(month, 1, said.year, moment), String(day)), span);
   },
-  "prim[ie] [{count} ]giorni [{of}](?:{month}|mese)[ {year}] / (?:{place}|ultima) settimana [{of}](?:{month}|mese)[ {year}] / [{place} ](?:meta|quindicina) [{of}](?:{month}|mese)[ {year}]":
+  "primi di {month}[ {year}] / prim[ie] [{count} ]giorni [{of}](?:{month}|mese)[ {year}] / (?:{place}|ultima) settimana [{of}](?:{month}|mese)[ {year}] / [{place} ](?:meta|quindicina) [{of}](?:{month}|mese)[ {year}]":
     partOfMonth,
   // As seen from today, or from what was spoken of
   "(?!dell? ){year} {nowadays} / {nowadays}[ {year}]": ({ year, whole }, { before, today }) => {

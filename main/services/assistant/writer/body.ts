@@ -1,18 +1,18 @@
-import { latest, todayUtc } from "../../../../shared/dates";
+import { daysBetween, latest, todayUtc } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { ascending } from "../../../../shared/lists";
 import { exceeds } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
-import type { Found } from "../executor/found";
+import { type Found, isNothing } from "../executor/found";
 import { isWithin } from "../executor/matching";
-import { asksForDocuments, asksForRest, daysOf, sumOf } from "../executor/worth";
+import { asksForDocuments, asksForRest, daysOf, isTaxPaidInPart, sumOf } from "../executor/worth";
 import { isOfSomebody } from "../executor/years";
 import type { Period, Row } from "../query";
 import { formatIsoDate } from "../text";
 import { average, besideUnknown, changesOf, comparison, priceOf } from "./changes";
 import { fieldLines } from "./fields";
-import { countText, figureText, isOfMoney, isUnknown } from "./figures";
+import { countText, figureText, isOfMoney, isOfRunningTime, isUnknown } from "./figures";
 import { countOfThem, differenceOfTwo, groupLines, ranking } from "./groups";
 import { listed, periodLabel } from "./labels";
 import { daysAhead, listOf, onDay, refusalOf, rowLine } from "./rows";
@@ -187,14 +187,18 @@ const dates: Way = ({ query, rows: found }, read, context) => {
   const days = daysAhead(owed);
   const areFew = isDue && !isToSend && days.some((one) => one === day) && days.length > 1 && days.length < 4;
   // Whoever asks when it was paid hears first that it isn't.
-  const isUnpaid =
-    query.state === "paid" && whole.every((row) => isOpen(row) && (!paidOn || row.states.includes("late")));
-  const on = areFew ? listed(days.map(formatIsoDate)) : day && formatIsoDate(day);
-  const said = isUnpaid
-    ? "Non ancora"
-    : on
-      ? `${isLate ? "Scaduto il " : ""}${on}${isPast ? ", già passato" : ""}`
-      : "Senza una data";
+  const isUnpaid = query.state === "paid" && whole.every((row) => isOfRunningTime(row) || isOpen(row));
+  // "Quanti giorni mancano?"
+  const ahead = query.first?.of === "days" && day && day >= today ? daysBetween(today, day) : undefined;
+  const until = ahead === undefined ? "" : ahead === 0 ? "Oggi, il " : `Tra ${counted(ahead, "giorno", "giorni")}, il `;
+  const on = areFew ? listed(days.map(formatIsoDate)) : day && `${until}${formatIsoDate(day)}`;
+  const said = rows.every(isNothing)
+    ? "Nulla da versare"
+    : isUnpaid && !(paidOn && isTaxPaidInPart(first!))
+      ? "Non ancora"
+      : on
+        ? `${isUnpaid ? "In parte il " : isLate ? "Scaduto il " : ""}${on}${isPast ? ", già passato" : ""}`
+        : "Senza una data";
   return rows.length === 1
     ? [onDay(said, rowLine(first!, context))]
     : [

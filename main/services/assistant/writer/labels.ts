@@ -45,6 +45,7 @@ const subjects: Record<RowKind, Subject> = {
     late: "Versamenti scaduti",
     paid: "Versati",
     inTime: "Versati in tempo",
+    inPart: "Versato in parte, resta da versare",
     delayed: "Versato in ritardo, o scaduto",
   },
   collections: { all: "Incassi", late: "Incassi in ritardo", inPart: "Acconti incassati", missing: "Senza incassi" },

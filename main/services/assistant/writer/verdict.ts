@@ -4,8 +4,8 @@ import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { unmarkedIn } from "../executor/counting";
 import { type Found, isForgotten, isNothing, isUnmarked } from "../executor/found";
-import { asksForPayment, daysOf, sumOf } from "../executor/worth";
-import { incomeTaxes, type Query, type Row, type RowKind, type RowState } from "../query";
+import { asksForPayment, daysOf, isTaxPaidInPart, sumOf } from "../executor/worth";
+import { incomeTaxes, isEver, type Query, type Row, type RowKind, type RowState } from "../query";
 import { formatIsoDate } from "../text";
 import { figureText, isOfMoney, isOfRunningTime } from "./figures";
 import { whatWasRead } from "./labels";
@@ -57,12 +57,14 @@ const ofDelay: Opening = (found) => {
     return rows.length > 1 ? "Non risultano versate. " : "Non risulta versata. ";
   if (rows.some(isLateNow)) return isOfTime ? "No. " : "Ci sono ritardi. ";
   const wasLate = rows.some((row) => row.paidDate && daysOf(row) > 0);
-  // "Rossi mi deve qualcosa di scaduto?" is asked of all that he owes, though one invoice alone was late.
+  // "Rossi mi deve qualcosa di scaduto?", "sono indietro con l'IVA?" Either is asked of all that is owed, though one alone was late.
   const { only, time } = found.query;
-  const isOfOne = rows.length === 1 && !(only?.party && !only.document && !only.matter && !time);
+  const isOfSome = (only?.document ?? only?.matter) !== undefined || (time !== undefined && !isEver(time));
+  const isOfOne = rows.length === 1 && isOfSome;
   if (wasLate) return isOfOne ? paidLate : "Ora niente è scaduto, prima sì. ";
   // What isn't due yet wasn't paid in time either.
-  if (isOfTime && !rows.every(isOpen)) return "Sì. ";
+  if (isOfTime && !rows.every((row) => isOpen(row) || isOfRunningTime(row))) return "Sì. ";
+  if (isOfTime && time && rows.length > 0) return "Non ancora, ma niente è scaduto. ";
   const known = apart.some(isForgotten) ? " tra i versamenti di importo noto" : "";
   return notRecorded(found) ?? `Nessun ritardo${known}. `;
 };
@@ -100,6 +102,7 @@ const ofPaidTaxes: Opening = (found) => {
   if (open.length > known.length && !known.some(isLateNow)) return "Non risulta. ";
   // Nor does anybody know of those before.
   const isDuty = open.some(({ kind }) => kind.includes("duty"));
+  if (open.length > 0 && open.every(isTaxPaidInPart)) return "Solo in parte. ";
   if (open.length > 0) return isDuty || open.some(isLateNow) ? "Non ancora. " : "Non ancora, ma niente è scaduto. ";
   const unknown = notRecorded(found);
   if (unknown) return unknown;
@@ -299,10 +302,11 @@ export function delaysText({ query, rows, holds }: Found): string {
   const open = rows.filter(isOpen);
   const paid = rows.length - open.length;
   const areLate = query.state === "inTime" ? holds === false : query.state === "delayed" && holds !== false;
+  const areTaxes = query.rows.join() === "taxes" && query.ask !== "whether" && query.first?.of !== "days";
   const isOfTrade = query.rows.every((kind) => toBeBilled.has(kind));
-  if (!areLate || !isOfTrade || open.length === 0 || paid === 0) return "";
-  const verb = query.rows.join() === "sales" ? "incassat" : "pagat";
-  const late = counted(paid, `${verb}a`, `${verb}e`);
+  if (!areLate || !(isOfTrade || areTaxes) || open.length === 0 || (paid === 0 && !areTaxes)) return "";
+  const verb = areTaxes ? "versat" : query.rows.join() === "sales" ? "incassat" : "pagat";
+  const late = paid === 0 ? `Nessuna ${verb}a` : counted(paid, `${verb}a`, `${verb}e`);
   return `${late} in ritardo, ${counted(open.length, "ancora aperta", "ancora aperte")}. `;
 }
 
