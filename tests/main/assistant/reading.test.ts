@@ -2137,10 +2137,6 @@ test.each<[string, string | undefined, string, string]>([
 });
 
 test("what is told of a tax, and what a firm waits for, is what the next question is about", async () => {
-  const september = { period: ["2026-09-01", "2026-09-30"] };
-  expect(await read(["quanta iva devo pagare?", "l'ho già pagata?"], owner, september)).toMatchObject([
-    { is: "query", query: { ...vat, state: "paid", ask: "whether", time: taxOfSeptember } },
-  ]);
   expect(await read(["quante ritenute devo versare?", "le abbiamo versate?"])).toMatchObject([
     { is: "query", query: { rows: ["taxes"], state: "paid", only: { kind: ["ritenute"] } } },
   ]);

@@ -290,7 +290,7 @@ function wasDue({ state, ...query }: Query, { plain }: Sentence): Query {
 /** "Quanti giorni mancano?", "di quanti giorni sono in ritardo?" The days are the answer, and no amount or date. */
 function inDays(query: Query, { plain }: Sentence): Query {
   const { state, ask, per, first, value } = query;
-  if (!/\bquanti giorni\b/.test(plain) || per || value || first?.of === "days") return query;
+  if (!/\bquanti giorni\b/.test(plain) || ask === "whether" || per || value || first?.of === "days") return query;
   if (state === "late" || state === "delayed") return { ...query, ask: "amount", first: { which: "most", of: "days" } };
   return state === "open" && ask === "when" ? { ...query, first: { which: "next", of: "days" } } : query;
 }
