@@ -128,8 +128,8 @@ export function reasonsOf(query: Query, rowsOf: RowsOf, context: AiContext): Tol
   const lines = told.map(({ row, reasons }) => `Perché ${listed(reasons)}.\n- ${rowLine(row, context)}`);
   // "Quanto mi deve Rossi?" - "perché così poco?" Nothing was taken off: it is all that he owes.
   const [first, ...more] = own.filter(({ states }) => states.includes("open"));
-  const isOfOne = first?.rows === "sales" && more.every(({ partyId }) => partyId === first.partyId);
-  if (isOfOne && lines.length + said.length === 0)
+  const areOfOne = first?.rows === "sales" && more.every(({ partyId }) => partyId === first.partyId);
+  if (areOfOne && more.length > 0 && lines.length + said.length === 0)
     return { rows: ["sales"], state: "open", ask: "amount", only: { party: [first.partyId!] } };
   const others = latestOf(own, (row) => row);
   const none = [
