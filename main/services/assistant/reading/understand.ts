@@ -342,6 +342,7 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   // "Quanto?", "quando scade?" Of a few words what was asked before tells the rest.
   const isMore =
     !spoken.section &&
+    !sentence.past &&
     query.state !== "paid" &&
     sentence.words.length < 4 &&
     String(query.rows) === String(spoken.query?.rows);
