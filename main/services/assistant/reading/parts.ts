@@ -71,7 +71,9 @@ const severalTaxes = new RegExp(`\\b${tax} (?:e|ed|piu) (?:\\w{1,5} )?${tax}\\b`
 
 /** "Quanto ho pagato tra IRES e IRAP?" Each tax that is named is meant. */
 function taxesNamed({ plain }: Sentence, { label }: Guess): Guess[] | undefined {
-  const said = new Set((plain.match(new RegExp(`\\b${tax}\\b`, "g")) ?? []).map((one) => one.replace(/a$/, "e")));
+  const said = new Set(
+    (plain.match(new RegExp(`\\b${tax}\\b`, "g")) ?? []).map((one) => one.replace("ritenuta", "ritenute")),
+  );
   return label.startsWith("taxes/") && severalTaxes.test(plain)
     ? [{ label: [...said].join("+"), sureness: 1 }]
     : undefined;
