@@ -65,7 +65,9 @@ export const restSaid =
 const theRest: Rule = (said, last) => {
   // "Quanta IVA ho pagato?" - "e il resto?" has still to be paid.
   if (!restSaid.test(said) || (said.endsWith("resto") && last.state === "paid" && isOfTaxes(last))) return undefined;
-  const apart: Query = { ...last, ask: "amount", first: undefined, per: undefined };
+  // Whether he has paid or not, he was told.
+  const state = last.state === "paid" && !isOfTaxes(last) ? undefined : last.state;
+  const apart: Query = { ...last, state, ask: "amount", first: undefined, per: undefined };
   const all = said.endsWith("tasse") ? without(last, "kind", "matter", "instalment") : widened(last);
   if (all ?? last.state === "late") return { ...(all ?? { ...last, state: "open", ask: "amount" }), apart };
   const isToPay = last.state === "open" && last.rows.join() === "purchases";
