@@ -126,7 +126,9 @@ test.each<[asked: string, companyId: string, told: string]>([
   ["2028", "delta", "Nel 2028 resta in regime forfettario. Dario Longo: incassati nel 2027 1.000,00 €"],
   // In January the year that has just ended is told as well.
   ["", "delta", "ne restavano 74.000,00 €.\nDario Longo: incassati nel 2027 1.000,00 €"],
-  ["2027", "alfa", "nessun limite agli incassi, vale solo in regime forfettario."],
+  ["2027", "alfa", "nessun limite agli incassi, è un regime per persone, non per società."],
+  // Whoever isn't in it may enter by what he has collected.
+  ["", "gamma", "Non è in regime forfettario. Per entrarci conta l'anno prima"],
 ])("the limit of %s for %s", (asked, companyId, told) => {
   const context = contextOf(firmOn("2027-01-20"), "partner", companyId);
   const time = asked ? { periods: [{ from: `${asked}-01-01`, to: `${asked}-12-31` }], by: "own" as const } : undefined;

@@ -215,19 +215,24 @@ export function againstLimit({ time, ask, against }: Query, rowsOf: RowsOf, cont
   if (!against || !("limit" in against)) return undefined;
   const { limit } = against;
   const flatRate = run({ rows: ["companies"], only: { kind: ["forfettario"] }, ask: "number" }, rowsOf).rows;
-  const companyIds = flatRate.map(({ companyId }) => companyId);
-  if (companyIds.length === 0) {
+  const [own, ...others] = context.companies.values();
+  const isOutside = flatRate.length === 0;
+  // "Potrebbe passarci?" Only a person may.
+  const form = others.length === 0 ? own?.legalForm : undefined;
+  if (isOutside && form !== "ditta_individuale" && form !== "professionista") {
     const names = [...context.companies.keys()].map((id) => companyName(id, context));
-    const text = `${listed(names)}: nessun limite agli incassi, vale solo in regime forfettario.`;
-    return { text, named: {}, actions: [] };
+    const why =
+      form && form !== "altro" ? "è un regime per persone, non per società" : "vale solo in regime forfettario";
+    return { text: `${listed(names)}: nessun limite agli incassi, ${why}.`, named: {}, actions: [] };
   }
+  const companyIds = isOutside ? [own!.id] : flatRate.map(({ companyId }) => companyId);
   const today = todayUtc();
   const thisYear = Number(today.slice(0, 4));
   const named = Number(time?.periods[0]?.to.slice(0, 4));
   // Whether somebody may stay next year is told by what he collects in this one.
-  const isAhead = named > thisYear;
+  const isAhead = !isOutside && named > thisYear;
   // In January one asks for the year that has just ended.
-  const usual = today.slice(5, 7) === "01" ? [thisYear - 1, thisYear] : [thisYear];
+  const usual = isOutside || today.slice(5, 7) === "01" ? [thisYear - 1, thisYear] : [thisYear];
   const years = named ? [Math.min(named, thisYear)] : usual;
   const lines = companyIds.flatMap((companyId) =>
     years.map((year) => {
@@ -250,7 +255,9 @@ export function againstLimit({ time, ask, against }: Query, rowsOf: RowsOf, cont
       return isOver ? `${told}.` : `${stays}${told}; ${roomLeft(limit, left, sum({ rows: ["sales"], state: "open" }))}`;
     }),
   );
-  return { text: lines.join("\n"), named: { company: companyIds }, actions: [] };
+  const outside =
+    "Non è in regime forfettario. Per entrarci conta l'anno prima, e le altre condizioni sono da verificare.";
+  return { text: [...(isOutside ? [outside] : []), ...lines].join("\n"), named: { company: companyIds }, actions: [] };
 }
 
 /** What is billed and may still come in this year. */
