@@ -41,7 +41,7 @@ export function lateInterest(context: AiContext, text: string, only: QueryFilter
     ask: "amount",
     only,
   }).filter(({ states, left = 0, partyId }) => states.includes("late") && left > 0 && paysAsCompany(partyId, context));
-  if (late.length === 0) return undefined;
+  if (late.length === 0) return only.party ? "Nessun interesse, adesso niente è scaduto." : undefined;
   const interest = (rows: readonly Row[]) => sumMoney(rows, (row) => interestOn(row, rate));
   const parties = [...groupBy(late, ({ partyName = "" }) => partyName)];
   const ofRow = (row: Row) =>

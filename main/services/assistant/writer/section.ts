@@ -106,8 +106,13 @@ export function tellOwnFigures(
   const { beside, dueDatesOf } = section;
   // "Toce con lo storico quanto viene?"
   const isOfOwn = repeated === "ofOther" || (asksForOwn(asking, section) && !ofRule.test(question));
-  if (!isOfOwn || !about.company?.length) return undefined;
+  // "La fattura scartata entro quando la rimando?" - "e quella di Neri?" His may have been delivered.
+  const ofBills = section.id.startsWith("legge") ? ["lateInterest"] : ["invoicesToSend", "unsentInvoice"];
+  const isOfBill = repeated === "ofOther" && about.party && beside.some((name) => ofBills.includes(name));
+  if (!isOfOwn || !(about.company?.length || isOfBill)) return undefined;
   const own = beside.flatMap((name) => ownFigure(name, section, asking, context) ?? []);
+  if (own.length === 0 && isOfBill)
+    return answerQuery({ rows: ["sales"], ask: "overview", only: { ...about, document: undefined } }, context);
   const kind = kinds.filter((one) => dueDatesOf.includes(one));
   if (own.length === 0 && kind.length > 0)
     return answerQuery({ rows: ["taxes"], state: "open", ask: "when", only: { ...about, kind } }, context);
