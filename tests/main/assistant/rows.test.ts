@@ -316,7 +316,7 @@ test("what was withheld from several is owed in one, of one of them it is his pa
   expect(told(["notaio"])).not.toMatch(/se la paghi/);
   expect(told(["geometra"], { first: { which: "last", of: "date" } })).toMatch(/geometra.*: 180,00 € \(1 /);
   // "Su che fattura?"
-  expect(told(undefined, { ask: "why" })).toMatch(/200,00 € a notaio \(\w+ 1\/2026 del 10\/04\/2026\)/);
+  expect(told(undefined, { ask: "why" })).toMatch(/200,00 € trattenuti a notaio \(\w+ 1\/2026 del 10\/04\/2026\)/);
   // Of a year it is that on its bills, though one isn't paid yet.
   const ofYear: Query["time"] = { periods: [{ from: "2026-01-01", to: "2026-12-31" }], by: "own" };
   expect(told(["geometra"], { state: undefined, time: ofYear })).toMatch(/: 280,00 € \(2 /);

@@ -124,6 +124,11 @@ test("where there is no credit, why: VAT on what was sold, and on what was bough
   );
 });
 
+test("whoever has a credit hears what is late all the same", () => {
+  const bills = [bill("2026-03-10", 1000), bill("2026-04-10", 3000, bought), bill("2026-05-04", 200)];
+  expect(told("2026-05-15", bills, { value: "credit" })).toMatch(/^Credito IVA.*\nGià scaduta: IVA marzo 2026/);
+});
+
 test("nobody has to pay the VAT of a month that has come to nothing so far", () => {
   const time = within("2026-05-01", "2026-05-31", "taxPeriod");
   const owed = (own: Partial<Invoice>) =>

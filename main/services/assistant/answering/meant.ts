@@ -139,7 +139,9 @@ const ofWithheld: Rule = (query, rowsOf) => {
   if (rows[0] !== "taxes" || only?.kind?.join() !== "ritenute") return undefined;
   if (run({ rows, only, ask: "amount" }, rowsOf).rows.some(({ total }) => total > 0)) return undefined;
   const own = time && { ...time, by: "own" as const };
-  return { query: { ...query, rows: ["collections"], state: undefined, value: "withheld", time: own } };
+  const suffered: Query = { ...query, rows: ["collections"], state: undefined, value: "withheld", time: own };
+  // "Quante ne deve versare?"
+  return { query: suffered, said: query.state === "open" ? (text, none) => `${none}\n${text}` : undefined };
 };
 
 /** "La nota di credito per cosa era?" Spoken of was a customer who has none. */

@@ -37,13 +37,18 @@ function vatOfMonth(month: Period, { companyId, taxPeriod }: Row, context: AiCon
 export function withVatDueNow(told: Told, { query }: Found, rowsOf: RowsOf, context: AiContext): Told {
   const { rows, only, time, value } = query;
   const month = monthsPeriod([todayUtc().slice(0, 7)]);
-  const isOfVat = rows.join() === "taxes" && only?.kind?.join() === "iva" && !only.matter && !value;
+  const isOfVat = rows.join() === "taxes" && only?.kind?.join() === "iva" && !only.matter;
+  // "Siamo a credito di IVA?" What is late is owed all the same.
+  const isOfCredit = value === "credit" && !time;
   const isOfMonth =
     time?.by === "taxPeriod" && time.periods.every(({ from, to }) => from === month.from && to === month.to);
-  if (!isOfVat || !isOfMonth || context.companyCount > 1) return told;
-  const due = run({ rows, only, ask: "number", time: { periods: [month], by: "due" } }, rowsOf).rows;
+  if (!isOfVat || !(isOfCredit || (isOfMonth && !value)) || context.companyCount > 1) return told;
+  const asked: Partial<Query> = isOfCredit ? { state: "late" } : { time: { periods: [month], by: "due" } };
+  const due = run({ rows, only, ask: "number", ...asked }, rowsOf).rows;
   const lines = due.map((row) => rowLine(row, context)).filter((line) => !told.text.includes(line));
-  return lines.length > 0 ? { ...told, text: `${told.text}\nScadenza di questo mese: ${lines.join("; ")}.` } : told;
+  return lines.length > 0
+    ? { ...told, text: `${told.text}\n${isOfCredit ? "Già scaduta" : "Scadenza di questo mese"}: ${lines.join("; ")}.` }
+    : told;
 }
 
 /** "Di IVA solo agosto quanto fa?" Whoever pays by quarter hears what the month comes to, and why the quarter is told. */

@@ -99,8 +99,12 @@ const ofMeant: Instead = (query, { told, rowsOf, context, answer }) => {
 };
 
 /** "Quanta IVA devo per il terzo trimestre?" What was due and is paid is no nothing. */
-const ofPaidTax: Instead = (query, { told, rowsOf, context }) => {
-  const { rows, state, time } = query;
+const ofPaidTax: Instead = (query, { told, rowsOf, context, answer }) => {
+  const { rows, state, time, only, first } = query;
+  // "Quanta IRES ho pagato?" - "la prossima rata?" After the balance comes the second advance.
+  const isOfNext = rows[0] === "taxes" && first?.which === "next" && only?.matter?.[0] === "saldo";
+  const next = isOfNext && answer({ ...query, time: undefined, only: { ...only, matter: undefined } });
+  if (next && !next.isEmpty) return next;
   const isOfNone = rows[0] === "taxes" && state === "open" && time && !told.named.company?.length;
   const known = isOfNone ? run({ ...query, state: "paid" }, rowsOf).rows.filter(({ left }) => left !== undefined) : [];
   const paid = known.filter((row) => !isNothing(row));

@@ -309,7 +309,7 @@ function taxRow(asked: TaxAccount, company: Company, context: AiContext): Row {
     ...(fees.length > 0 && {
       fees,
       reason: fees
-        .map(({ partyName, withheld, title }) => `${formatEuro(withheld!)} a ${partyName} (${title})`)
+        .map(({ partyName, withheld, title }) => `${formatEuro(withheld!)} trattenuti a ${partyName} (${title})`)
         .join(", "),
       fields: { party: fees.map(({ partyName }) => partyName).join(", ") },
     }),

@@ -259,7 +259,7 @@ export function verdict(found: Found, asked: string, context: AiContext): string
     const isAhead = over.length === 0;
     const lines = (isAhead ? rows : over).map((row) => rowLine(row, context));
     return [
-      `${isAhead ? "Non c'è ancora" : "Non c'era"} nulla da versare. ${lines.join("; ")}.`,
+      `${notRecorded(found) ?? `${isAhead ? "Non c'è ancora" : "Non c'era"} nulla da versare. `}${lines.join("; ")}.`,
       ...nextTo(found, context),
     ];
   }
