@@ -2318,10 +2318,17 @@ test("where the time of the question before leaves nothing, it no longer binds",
   const ofRent: Query = { rows: ["purchases"], state: "open", ask: "when", only: { matter: rent } };
   expect(await read(questions)).toMatchObject([{ query: { ...ofRent, time: { periods: october.periods } } }]);
   expect(await read(questions, { ...owner, hasNothing: isOfOctober })).toEqual([{ is: "query", query: ofRent }]);
-  // The bill before it is the last but one, of whatever month.
+  // The bill before it is the last of those before its month.
   const bills = ["l'affitto di ottobre è pagato?", "e quello prima?"];
   expect(await read(bills, { ...owner, hasNothing: isOfOctober }, { document: ["rent"] })).toMatchObject([
-    { query: { rows: ["purchases"], only: { matter: rent }, first: { ...last, after: 1 } } },
+    {
+      query: {
+        rows: ["purchases"],
+        only: { matter: rent },
+        first: last,
+        time: { periods: [{ from: "", to: "2026-09-30" }] },
+      },
+    },
   ]);
   // Nor whom it was about.
   const isOfLab = ({ only }: Query) => only?.party !== undefined;

@@ -1,4 +1,4 @@
-import { monthsApart } from "../../../../shared/dates";
+import { monthsApart, todayUtc } from "../../../../shared/dates";
 import { ever, type Query, type QueryFilter, times } from "../query";
 import { withoutArrears } from "./arrears";
 import { isMark, isTime } from "./names";
@@ -86,14 +86,6 @@ export function asksTextAgain(sentence: Sentence, { section }: Spoken): boolean 
   return section !== undefined && isNamed && ownWords(sentence).every((word) => reckoning.test(word));
 }
 
-/** "La bolletta di novembre?" - "e quella prima?" is the one before it, of whatever month. */
-export function oneBefore(query: Query, { plain }: Sentence, { query: before, named }: Spoken): Query[] {
-  const isOfOne = before?.only && named.document?.length === 1 && query.rows.every((one) => traded.has(one));
-  if (!isOfOne || !/\bquell[ao] (?:di )?(?:prima|precedente)\b/.test(plain)) return [];
-  const only = { ...before.only, ...query.only, document: undefined };
-  return [{ ...query, only, time: undefined, first: { which: "last", of: "date", after: 1 } }];
-}
-
 /** "Da chi compro di più?", "qual è il mese migliore?" - "che percentuale è sul totale?" is asked of the first. */
 export function shareOfFirst(query: Query, { parties }: Sentence, { query: before, named }: Spoken): Query {
   const isOfOne = query.value === "share" && !query.per && !query.only?.matter;
@@ -119,10 +111,10 @@ export function askedAgain(sentence: Sentence, found: Query, spoken: Spoken): Qu
   const only = isNamed ? ofOther(sentence, query) : query.only;
   if (isNamed && !only) return undefined;
   if (!isOfTime) return isNamed || isOfArrears(sentence) ? { ...query, ...(only && { only }) } : undefined;
-  // "Entra qualcosa questo mese?" - "e a ottobre?" What falls due is still to come.
+  // "Entra qualcosa questo mese?" - "e a ottobre?" What falls due is still to come, but not "il mese prima".
   const periods =
-    query.time?.by === "due" && due
-      ? periodsOf(due)
+    query.time?.by === "due" && past && due
+      ? periodsOf(due.period.to < todayUtc() ? past : due)
       : ((query.per === "month" && past ? periodsOf(past) : time?.periods) ?? []);
   const [before, period] = [query.time?.periods[0], periods[0]];
   if (!period) return undefined;

@@ -103,7 +103,7 @@ const isAMonth = ({ from, to }: Period) => from !== "" && from.slice(0, 7) === t
 const fee = "(?:parcell|fattur|compens|notul)\\w+";
 /** "La parcella pagata a marzo", "la ritenuta trattenuta a marzo": what is withheld then is March's own, due in April. */
 const paidFee = new RegExp(
-  `\\b${fee}(?: (?!l |e )\\w+){0,4} (?:pag|sald)at\\w\\b|\\b(?:pag|sald)at\\w (?:(?:a|l|il|la|lo|all?|alla) )?(?:xfornitore|${fee})\\b|trattenut\\w (?:all?a? xfornitore )?a xmese`,
+  `\\b${fee}(?: (?!l |e )\\w+){0,4} (?:pag|sald)at\\w\\b|\\b(?:pag|sald)at\\w (?:(?:a|l|il|la|lo|all?|alla) )?(?:xfornitore|${fee})\\b|\\bquella (?:che \\w+ \\w+ )?(?:pag|sald)at\\w\\b|trattenut\\w (?:all?a? xfornitore )?a xmese|\\ba xmese\\w* (?:\\w+ ){0,3}trattenut`,
 );
 
 /** "La ritenuta sulla parcella di marzo", "sulla fattura del geometra di marzo" */
@@ -111,11 +111,13 @@ const feeOfMonth = new RegExp(`\\b${fee}(?: (?!\\w*(?:pag|sald))\\w+){0,4} (?:di
 
 /** What is withheld on a bill is owed once that is paid: the month is that of the bill. */
 export function ofBilledFee(query: Query, { words, plain }: Pick<Sentence, "words" | "plain">): Query {
-  const { rows, only, state, time } = query;
-  // "Quanto ho trattenuto a Rossi?" What is paid of it counts, too.
-  if (rows.join() === "taxes" && only?.party && !state && !time && /\b(?:trattenut|era\b)/.test(plain))
-    return { ...query, time: { periods: [around(todayUtc(), "anno")], by: "taxPeriod" } };
-  const isOfFee = rows.join() === "taxes" && only?.kind?.join() === "ritenute" && feeOfMonth.test(words.join(" "));
+  const { rows, only, state, time, ask } = query;
+  const isWithheld = rows.join() === "taxes" && only?.kind?.join() === "ritenute";
+  // "Quanto ho trattenuto a Rossi?" What is paid of it counts, too; that of December is due in January.
+  const isInAll = !state && !time && /\b(?:trattenut|era\b|fatt[aeio]\b|operat|di ritenut)/.test(plain);
+  if (isWithheld && isInAll && ask !== "why")
+    return { ...query, time: { periods: [around(monthsAfter(todayUtc(), -1), "anno")], by: "taxPeriod" } };
+  const isOfFee = isWithheld && feeOfMonth.test(words.join(" "));
   return isOfFee ? { ...query, only: { ...only, matter: [billedFee, ...(only.matter ?? [])] } } : query;
 }
 

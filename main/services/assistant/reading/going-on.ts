@@ -216,19 +216,26 @@ const restOfAdvance: Rule = (said, { rows, only }, { named }, { plain }) => {
   return { rows, state: isPaid ? "paid" : "open", ask, only: { ...only, matter: undefined }, time };
 };
 
-/** "La ritenuta l'ho versata?" - "e quelle di prima quando?" These are all before, not only the one next to it. */
+const before =
+  /^(?:quando (?:\w+ ){0,4})?(quell[aeio]|la volta) (?:(?:di|sull\w+ \w+) )?(?:prima|scorsa|precedent[ei])(?: invece)?(?: quando\b.*)?$/;
+
+/** "La ritenuta l'ho versata?" - "e quelle di prima quando?" are all before, "quella di prima" and "la volta scorsa" one. */
 const allBefore: Rule = (said, { rows, state, ask, only, time, first }, { named }) => {
-  const isAsked =
-    /^(?:quando (?:\w+ ){0,4})?quell[ei] (?:(?:di|sull\w+ \w+) )?(?:prima|precedenti)(?: quando\b.*)?$/.test(said);
-  if (!isAsked || state !== "paid" || only?.document) return undefined;
+  const [, which = ""] = before.exec(said) ?? [];
+  const isOfBill = state && only && named.document?.length === 1 && rows.every((kind) => traded.has(kind));
+  const isOne = which === "la volta" || (/[ao]$/.test(which) && (isOfBill || only?.kind?.join() === "ritenute"));
+  if (isOne ? first : !/[ei]$/.test(which) || state !== "paid" || only?.document) return undefined;
   const [from = "", to = ""] = named.period ?? [];
   const [asked] = time?.periods ?? [];
   // Contributions are owed for a year, and paid in parts; where several were told, they are meant.
   const isOfYear = isYear({ from, to });
   const [begins, by] = from && !isOfYear ? [from, "taxPeriod" as const] : [asked?.from, isOfYear ? "own" : time?.by];
   const until = begins && by ? { periods: [{ from: "", to: addDaysIso(begins, -1) }], by } : ever;
-  const which = first?.which === "last" ? { first: { ...first, after: 1, count: 5 } } : { time: until };
-  return { rows, state, ask: said.includes("quando") ? "when" : ask, only, ...which };
+  const newest = { which: "last", of: "date", after: until === ever ? 1 : undefined } as const;
+  const own = { rows, only: { ...only, document: undefined }, time: until, first: newest };
+  if (isOne) return rows.join() === "taxes" ? { ...own, state: "paid", ask: "when" } : { ...own, state, ask };
+  const found = first?.which === "last" ? { first: { ...first, after: 1, count: 5 } } : { time: until };
+  return { rows, state, ask: said.includes("quando") ? "when" : ask, only, ...found };
 };
 
 /** "Sei sicuro che ci hai messo anche la fattura di Rossi?" */

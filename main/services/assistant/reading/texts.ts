@@ -42,7 +42,7 @@ export function textBy(
   // "Grazie." - "entro quando?" Nobody knows what.
   const isOfLaw = first.label.startsWith("legge");
   if (!isGoingOn && isOfLaw && sureness < 0.5 && sentence.words.length < 3) return { is: "unsure", words: [] };
-  const before = first.label === spoken.section && spoken.asked?.is === "section" ? spoken.asked : undefined;
+  const before = spoken.asked?.is === "section" ? spoken.asked : undefined;
   // "E se fossero 20 giorni?"
   const plain = before?.late?.daysLate ? sentence.plain.replace(/\bgiorni\b/, "$& di ritardo") : sentence.plain;
   const { past } = sentence;
@@ -118,7 +118,7 @@ function textMeant(
   const before = spoken.section ? told : all.find(isOfKind);
   // "E se è tardi?" may have a case of its own.
   const isFine = /\b(?:multa|sanzion|risch)/.test(sentence.plain);
-  const isAsked = isFine || /\b(?:tardi\b|ritard)/.test(sentence.plain);
+  const isAsked = isFine || /^(?!.*\bcodic).*\b(?:tardi\b|ritard)/.test(sentence.plain);
   const isOfFine = before && isAsked && !(told && hasCaseOf(isFine ? "multa" : sentence.plain, contentOf(told)));
   const entered = paymentEntered(sentence, all[0]!.label, spoken);
   const outcome = isOfBill ? supplierLate : (entered ?? (isOfFine && texts.get(before.label)?.outcome));

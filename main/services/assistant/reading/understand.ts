@@ -13,7 +13,7 @@ import {
   withoutUnsold,
   withThing,
 } from "./accounted";
-import { askedAgain, asksOfOther, isOfTrade, ofAll, ofOtherThing, oneBefore, ownWords } from "./again";
+import { askedAgain, asksOfOther, isOfTrade, ofAll, ofOtherThing, ownWords } from "./again";
 import { anythingLateIn, countingArrears } from "./arrears";
 import { type Asked, type AskedQuery, type Exchange, offersOf } from "./asked";
 import { isMoving } from "./due";
@@ -255,7 +255,6 @@ function readingsOf(
   const ofAnyTime = { ...first, time: first.time ? undefined : ever };
   return [
     first,
-    ...oneBefore(first, sentence, spoken),
     ...others,
     ...(isOfRows ? readAs(next) : []),
     ...(first.only?.matter && !ofAnother.test(sentence.plain) ? onOtherSide(first, guesses) : []),
