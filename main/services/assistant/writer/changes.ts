@@ -71,7 +71,9 @@ export function comparison({ query, rows, before, bills = [], ofKnownMonths }: F
     ];
   }
   // Nor does anybody know whether a tax without an amount has risen.
-  const isOfNothing = [...rows, ...(sameDays ?? whole).rows].every(isUnknown);
+  // "Quanta IRAP ho pagato?" - "l'anno scorso di meno?" What nobody has entered isn't less.
+  const isOfPaidTax = query.rows.join() === "taxes" && query.state === "paid";
+  const isOfNothing = [...rows, ...(isOfPaidTax ? [] : (sameDays ?? whole).rows)].every(isUnknown);
   if (isOfNothing)
     return [`Non c'è ancora niente da confrontare. ${all}`, `Nel periodo ${label}: ${figureText(whole.rows, query)}.`];
   // "Ho fatto più fatture dell'anno scorso?"
