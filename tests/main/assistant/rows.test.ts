@@ -769,6 +769,9 @@ test("whether somebody has got his invoice is told by the last one, be it only a
   const during = (from: string, to: string): Partial<Query> => ({ time: { periods: [{ from, to }], by: "own" } });
   expect(told(during("2026-01-01", "2026-12-31"), march, draft)).toMatch(/^Sì\. L'ultima: \S+ 1\/2026/);
   expect(told(during("2026-05-01", "2026-05-31"), march, draft)).toMatch(/^Non ancora\. \S+ 3\/2026.*bozza/);
+  // "La 4 è stata scartata" - "entro quando?"
+  const refused = sale("4", "2026-05-10", { state: "scartata", sdiState: "scartata", refusedAt: "2026-05-12" });
+  expect(told({ ask: "when", state: "refused" }, refused)).toMatch(/^17\/05\/2026: \S+ 4\/2026/);
   // Its number has been given already.
   const ofLast: Partial<Query> = { ask: ["number"], only: {}, first: { which: "last", of: "date" } };
   expect(told(ofLast, march, draft)).toMatch(/^\S+ 3\/2026/);

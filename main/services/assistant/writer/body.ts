@@ -177,7 +177,8 @@ const dates: Way = ({ query, rows: found }, read, context) => {
   const first = owed.find((row) => !isUnknown(row)) ?? whole[0];
   const hasMoved = first!.rows === "collections" || first!.rows === "payments";
   const isDue = (asksForRest(query) && !hasMoved) || first!.rows === "taxes";
-  const isToSend = query.state === "unsent";
+  // "La 18 è stata scartata" - "entro quando?"
+  const isToSend = query.state === "unsent" || (query.state === "refused" && first!.sendBy !== undefined);
   const paidOn = query.state === "paid" ? (first!.paidDate ?? first!.partPaidOn) : undefined;
   const usual = paidOn || (isDue ? first!.dueDate : first!.date);
   const day = isToSend ? first!.sendBy : usual || first!.dueDate;
