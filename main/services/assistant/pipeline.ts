@@ -35,7 +35,8 @@ import { asksWhence, ofFigures } from "./reading/trust";
 import type { Installation } from "./resources";
 import { duties } from "./rows/taxes";
 import { specialistAnswer } from "./specialist/answers";
-import { upperFirst } from "./text";
+import { createBalanceAnalysisAnswer, isBalanceAnalysisIntent } from "./specialist/balance";
+import { normalizeQuestion, upperFirst } from "./text";
 import { executeAiReadTools, uniqueActions } from "./tools/run";
 import { decideKelvoHybridRoute, wordAnswer } from "./wording";
 import { beginningOf, quoted, tellDoubtful, tellUnsure } from "./writer/others";
@@ -266,6 +267,14 @@ function isOfCheck(asked: Asked, { question }: Setting): boolean {
   return asked.is === "section" && asked.section === ofFigures && (asked.check !== undefined || !asksWhence(question));
 }
 
+/** "Come va la mia azienda?" Below its figures stands what its balance says. */
+function withAnalysis(told: Told, { ask, only, time }: Query, { question, context }: Setting): Told {
+  const [client, ...others] = only?.company ?? [];
+  const own = client && others.length === 0 && context.companyCount > 1 ? context.ofClient(client) : context;
+  const isAsked = ask === "overview" && !only?.party && !time && isBalanceAnalysisIntent(normalizeQuestion(question));
+  return isAsked && own.balance ? { ...told, text: `${told.text}\n${createBalanceAnalysisAnswer(own)}` } : told;
+}
+
 async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {
   const { question, context, installation } = setting;
   if (asked.is !== "unsure" && asked.of) {
@@ -287,7 +296,7 @@ async function toldPlainly(asked: Asked, setting: Setting): Promise<Said> {
     return { ...said, text: `Non ho capito ${quoted(unread)}. Senza guardare a questo: ${said.text}` };
   }
   if (asked.is === "query") {
-    const answer = answerQuery(asked.query, context);
+    const answer = withAnalysis(answerQuery(asked.query, context), asked.query, setting);
     const { company } = asked.query.only ?? {};
     // "Chi deve fare la CU?", "Fontana fa la LIPE?"
     const isOfNobody = (asked.query.per === "company" || company?.length === 1) && !answer.named.company?.length;

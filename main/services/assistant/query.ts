@@ -146,6 +146,8 @@ export interface Query {
   apart?: Query;
   /** "Chi non deve niente?", "chi è in regola?" Whoever has none of these. */
   isOfOthers?: true;
+  /** "È in regola?" is asked of no sales: an overview has what is late alone. */
+  isOfOrder?: true;
   /** "Lì dentro c'è anche ottobre?" Whether it is a part of what this one finds. */
   within?: Query;
   /** By how many days it would be late: "con 20 giorni di ritardo". */

@@ -428,6 +428,16 @@ test.each<[question: string, query: Partial<Query>, told: RegExp]>([
   ],
   ["Alfa ha problemi?", { rows: ["result"], ask: "overview" }, /^Ci sono ritardi\. È scaduto:\n- IVA /],
   [
+    "Alfa è in regola?",
+    { rows: ["result"], ask: "overview", isOfOrder: true },
+    /^Ci sono ritardi\. È scaduto:(?:\n- .*)+$/,
+  ],
+  [
+    "Beta è in regola? E gli altri?",
+    { rows: ["result"], ask: "overview", isOfOrder: true, only: { without: ["beta"] } },
+    /^Niente di scaduto: \d su 4\./,
+  ],
+  [
     "Chi non deve niente ai fornitori?",
     { rows: ["purchases"], state: "open", per: "company", isOfOthers: true },
     /^Niente da pagare: \d su 5\.\n(?!- Alfa)/,
@@ -454,7 +464,7 @@ test.each<[question: string, query: Partial<Query>, told: RegExp]>([
     /^C'è ancora da fare\. .*, da preparare/s,
   ],
 ])("%s", (_, query, told) => {
-  const context = contextOfGaps(query.per ? undefined : "alfa");
+  const context = contextOfGaps((query.per ?? query.only?.without) ? undefined : "alfa");
   expect(answerQuery({ rows: [], ask: "amount", ...query }, context).text).toMatch(told);
 });
 

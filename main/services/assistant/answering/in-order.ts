@@ -27,9 +27,10 @@ export function standingOfOne(rowsOf: RowsOf, context: AiContext): string {
 }
 
 /** Of whom others are asked for: "chi è in regola?" is whoever has nothing late, "chi ha mandato tutto?" who owes no papers. */
-function othersThan({ isOfOthers, ...query }: Query): Query | undefined {
+function othersThan({ isOfOthers, isOfOrder, ...asked }: Query, companyCount: number): Query | undefined {
+  if (isOfOthers) return asked;
+  const query: Query = isOfOrder && companyCount > 1 && !asked.only?.party ? { ...asked, per: "company" } : asked;
   const { rows, ask, per, state, time } = query;
-  if (isOfOthers) return query;
   if (per !== "company" || time) return undefined;
   if (rows.join() === "result" && ask === "overview") return { ...query, rows: owed, state: "late", ask: "amount" };
   return state === "inTime" ? { ...query, state: rows.join() === "requests" ? "open" : "late" } : undefined;
@@ -37,7 +38,7 @@ function othersThan({ isOfOthers, ...query }: Query): Query | undefined {
 
 /** "Chi non deve niente?", "chi è in regola con l'IVA?" Those who have it are told below. */
 export function whoeverHasNone(query: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
-  const asked = othersThan(query);
+  const asked = othersThan(query, context.companyCount);
   const found = asked && run(asked, rowsOf);
   if (!asked || !found || found.closed.length > 0) return undefined;
   const { rows, only, per, state } = asked;

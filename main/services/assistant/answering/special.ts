@@ -11,7 +11,6 @@ import { isLate, sumOf } from "../executor/worth";
 import { isOver, yearOf } from "../executor/years";
 import { type Query, type QueryFilter, type Row, type RowKind, toBeSolved } from "../query";
 import { sources } from "../rows/rows";
-import { createBalanceAnalysisAnswer } from "../specialist/balance";
 import { formatIsoDate } from "../text";
 import { companyName, listed } from "../writer/labels";
 import { listOf, rowLine } from "../writer/rows";
@@ -158,9 +157,17 @@ const ofCompany: Part[] = [
 ];
 
 /** A few figures that belong together, each in its line. */
-export function overview({ ask, only, time, against }: Query, rowsOf: RowsOf, context: AiContext): Told | undefined {
+export function overview(
+  { ask, only, time, against, isOfOrder }: Query,
+  rowsOf: RowsOf,
+  context: AiContext,
+): Told | undefined {
   if (ask !== "overview") return undefined;
   const isOfParty = Boolean(only?.party?.length);
+  const isOfNow = !isOfParty && !time;
+  const isOfOne = isOfNow && context.companyCount === 1;
+  const standing = isOfOne && (standingUnknown(rowsOf, context)?.text ?? standingOfOne(rowsOf, context));
+  if (standing && isOfOrder) return { text: standing, named: {}, actions: [] };
   // How somebody stands is told by what is owed, how he stood by what he bought.
   const parts = isOfParty ? (time ? ofParty.toReversed() : ofParty) : ofCompany;
   // What is open today says nothing of a time that is over.
@@ -176,12 +183,8 @@ export function overview({ ask, only, time, against }: Query, rowsOf: RowsOf, co
   // How it differs from another time stands in a line of its own.
   const text = told.flatMap((one, place) => one.text.split("\n").slice(0, found[place]!.before ? 2 : 1)).join("\n");
   const named: QueryFilter = isOfParty ? { ...only } : {};
-  const isOfNow = !isOfParty && !time;
-  const analysis = isOfNow && context.balance ? `\n${createBalanceAnalysisAnswer(context)}` : "";
-  const isOfOne = isOfNow && context.companyCount === 1;
-  const standing = isOfOne && (standingUnknown(rowsOf, context)?.text ?? standingOfOne(rowsOf, context));
   return {
-    text: `${standing ? `${standing}\n` : ""}${text || "Non risulta nulla nei tuoi dati."}${analysis}`,
+    text: `${standing ? `${standing}\n` : ""}${text || "Non risulta nulla nei tuoi dati."}`,
     named,
     actions: told.flatMap(({ actions }) => actions),
   };

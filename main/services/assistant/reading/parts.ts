@@ -63,7 +63,8 @@ function soldBy({ plain }: Sentence, { label }: Guess): Guess[] | undefined {
 function payersOf({ plain }: Sentence, { label }: Guess, kind?: Guess): Guess[] | undefined {
   const [, rhythm = ""] = /\b(?:i|qualche|quali|dei|nostri) (mensil|trimestral)[ei]\b/.exec(plain) ?? [];
   const isOfVat = label.startsWith("taxes/") && (kind?.label === "iva" || kind?.label === "-");
-  return rhythm && isOfVat ? [{ label: `iva+${rhythm}e`, sureness: 1 }] : undefined;
+  const whose = isOfVat ? "iva" : kind?.label === "closure" && "closure";
+  return rhythm && whose ? [{ label: `${whose}+${rhythm}e`, sureness: 1 }] : undefined;
 }
 
 const tax = "(iva|ires|irap|irpef|inps|ritenut[ae])";
@@ -199,6 +200,9 @@ function askOf(label: string): Query["ask"] {
     : (label as Exclude<Query["ask"], RowField[]>);
 }
 
+const isOfOrder =
+  /\b(?:regola\w*|posto|ordine|pari|ok|problem\w+|ritard\w+|indietro)\b|mess[oaie] xazienda|xazienda.* mess[oaie]\b/;
+
 /** The query that was chosen. */
 export function queryOf(
   choices: Choices,
@@ -213,7 +217,7 @@ export function queryOf(
   };
   const chosen = <Value>(own: Values<Value>, part: keyof Choices): Value | undefined => own[labelOf(part) ?? ""];
   const [rows = "", state, value] = choices.what[0]!.label.split("/");
-  const [order, after] = (labelOf("first") ?? "").split("+");
+  const [order, place] = (labelOf("first") ?? "").split("+");
   const [which, of] = order!.split("-") as [NonNullable<Query["first"]>["which"], NonNullable<Query["first"]>["of"]];
   const per = labelOf("per") as Query["per"];
   const time = chosen(values.time, "time");
@@ -235,7 +239,9 @@ export function queryOf(
     kind,
     instalment: rows === "taxes" ? instalmentAsked(sentence, spoken, kind) : undefined,
   };
-  const isOfDay = choices.ask[0]!.label === "when";
+  const count = choices.ask[0]!.label === "when" ? undefined : countIn(sentence);
+  const after = afterIn(sentence, { which, of }, Number(place ?? 0), spoken);
+  const isInOrder = rows === "result" && labelOf("ask") === "overview" && isOfOrder.test(sentence.words.join(" "));
   const query: Query = {
     rows: rows.split("+") as RowKind[],
     state: none.has(state!) ? (only.instalment ? "paid" : undefined) : (state as Query["state"]),
@@ -243,17 +249,11 @@ export function queryOf(
     ask: askOf(choices.ask[0]!.label),
     only: Object.values(only).some((one) => one !== undefined) ? only : undefined,
     per,
-    first: order
-      ? {
-          which,
-          of,
-          count: isOfDay ? undefined : countIn(sentence),
-          after: afterIn(sentence, { which, of }, Number(after ?? 0), spoken),
-        }
-      : undefined,
+    first: order ? { which, of, count, after } : undefined,
     time,
     against: chosen(othersOf(sentence, time, spoken), "against"),
     ...chosen(values.bounds, "bounds"),
+    ...(isInOrder && { isOfOrder: true }),
     // "In che mesi ero in perdita?"
     ...(rows === "result" && per && /\bin perdita\b/.test(sentence.plain) && { atMost: { amount: 0 } }),
   };
@@ -315,13 +315,9 @@ function amongThings(query: Query, { plain, words, parties }: Sentence, asked: r
   const things = [...said, ...called];
   if (!which || !isEither || said.length === 0 || things.length < 2 || !query.rows.every((one) => traded.has(one)))
     return query;
-  return {
-    ...query,
-    only: { ...query.only, party: undefined, matter: [...asked.flat(), ...called], things },
-    per: "account",
-    first: { which: which === "piu" ? "most" : "least", of: "amount" },
-    against: undefined,
-  };
+  const only = { ...query.only, party: undefined, matter: [...asked.flat(), ...called], things };
+  const first = { which: which === "piu" ? "most" : "least", of: "amount" } as const;
+  return { ...query, only, per: "account", first, against: undefined };
 }
 
 /** "La seconda rata IRES", and then "la terza quanto era?" That of an advance is a tax of its own. */
