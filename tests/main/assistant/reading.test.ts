@@ -1416,6 +1416,17 @@ test.each<[string[], Query]>([
     { ...vat, state: "open", only: { kind: ["iva", "trimestrale"] } },
   ],
   [
+    ["quanto ha fatturato Montebello a ottobre?", "e tra i mensili?"],
+    {
+      ...{ rows: ["sales"], ask: "amount", only: { kind: ["mensile"] } },
+      time: { by: "own", periods: during("2026-10-01", "2026-10-31") },
+    },
+  ],
+  [
+    ["Montebello è in regola?", "e gli altri?"],
+    { rows: ["result"], ask: "overview", isOfOrder: true, only: { without: ["farm"] } },
+  ],
+  [
     ["quando scade la lipe?", "per quali clienti la devo fare?"],
     expect.objectContaining({ rows: ["taxes"], only: { kind: ["lipe"] }, per: "company" }),
   ],

@@ -171,11 +171,13 @@ const isLeft =
 const leftOncePaid: Rule = (said, _, { toPay }) =>
   toPay && isLeft.test(said) ? { ...toPay, rows: ["money", ...toPay.rows] } : undefined;
 
-/** "Chi non mi ha mandato i documenti?" - "era per quando?" Of several papers each has its day. */
+/** "Chi non mi ha mandato i documenti?" - "era per quando?", "chi è in ritardo con l'IVA?" - "da quando?" Each has its day. */
 const daysOfAll: Rule = (said, { rows, state, only }, { named }) => {
-  const isAsked = /^(?:era(?:no)? per quando|per quando era(?:no)?|(?:entro )?quando scadeva(?:no)?)$/.test(said);
-  const areSeveral = rows.join() === "requests" && (named.company?.length ?? 0) > 1;
-  return isAsked && areSeveral ? { rows, state, ask: ["dueDate"], only } : undefined;
+  const isAsked =
+    /^(?:era(?:no)? per quando|per quando era(?:no)?|(?:entro )?quando scadeva(?:no)?|da quando|(?:di )?(?:che|quale) mese)$/;
+  if (!isAsked.test(said) || (named.company?.length ?? 0) < 2) return undefined;
+  if (rows.join() === "taxes" && state === "late") return { rows, state, ask: "when", only };
+  return rows.join() === "requests" ? { rows, state, ask: ["dueDate"], only } : undefined;
 };
 
 const muchThen = /^quanto? (?:(era|erano|fu|stat[oa])|(?:rest|manc|tocc|dev)\w+(?: \w+)?)$/;
@@ -194,13 +196,8 @@ const muchOfTax: Rule = (_, last, { named }, sentence) => {
   const company = some(companies.map(({ id }) => id)) ?? last.only?.company;
   const matter = was || !past ? last.only?.matter : undefined;
   const time = past ? { periods: periodsOf(past), by: was ? ("taxPeriod" as const) : ("due" as const) } : last.time;
-  return {
-    rows: last.rows,
-    state: was ? undefined : "open",
-    ask: "amount",
-    only: { ...last.only, company, matter },
-    time,
-  };
+  const only = { ...last.only, company, matter };
+  return { rows: last.rows, state: was ? undefined : "open", ask: "amount", only, time };
 };
 
 /** "L'acconto IVA l'avevo versato?" - "e il resto quando l'ho saldato?" An advance leaves the rest of its own period. */
@@ -270,12 +267,8 @@ const addedThere: Rule = (_, last, { named }, sentence, things) => {
   const about = JSON.parse(JSON.stringify({ party, company, matter })) as QueryFilter;
   if (!isOfBoth) return { rows, state: last.state, ask: "whether", only: { ...before, ...about }, time };
   const both = { ...before, ...about, kind: undefined };
-  return {
-    rows: ["sales", "purchases"],
-    ask: "whether",
-    only: both,
-    time: ofVat ? { periods: ofVat, by: "own" } : time,
-  };
+  const then = ofVat ? { periods: ofVat, by: "own" as const } : time;
+  return { rows: ["sales", "purchases"], ask: "whether", only: both, time: then };
 };
 
 /** "Cosa devo versare il 20?" - "e se lo pago il 10 settembre?" is what it costs by then. */
@@ -307,11 +300,15 @@ export function whyRefused({ plain, words }: Sentence, { named, company }: Spoke
   return { rows: ["sales"], state: "refused", ask: "why", only: { company, document } };
 }
 
-/** "Qualche trimestrale è indietro con l'IVA?" - "e contando anche i mensili?" is asked of either. */
-const ofAllPayers: Rule = (said, last) => {
-  const kind = last.only?.kind?.filter((one) => one !== "mensile" && one !== "trimestrale");
+/** "Chi non ha pagato l'IVA?" - "e tra i mensili?" is asked of those alone, "e contando anche i mensili?" of all. */
+const ofSuch: Rule = (said, { only, ...last }) => {
+  const [, name = ""] = /^(?:(?:tra|fra|solo|per) )?(?:i )?(mensil|trimestral|forfettar)i$/.exec(said) ?? [];
   const areAdded = /\b(?:anche|pure|compresi|con) (?:i )?(?:mensil|trimestral)i\b/.test(said);
-  return areAdded && kind?.length ? { ...last, only: { ...last.only, kind } } : undefined;
+  const others = only?.kind?.filter((one) => !/^(?:mens|trim|forf)/.test(one)) ?? [];
+  if (areAdded && others.length > 0) return { ...last, only: { ...only, kind: others } };
+  if (!name || last.rows[0] === "companies") return undefined;
+  const kind: Kind[] = [...others, name === "forfettar" ? "forfettario" : (`${name}e` as Kind)];
+  return { ...last, only: { ...only, company: undefined, party: undefined, without: undefined, kind } };
 };
 
 /** "Di chi mi posso fidare di più?" - "e di chi meno?", "e il meno?" is the other end of what was told. */
@@ -328,7 +325,7 @@ const otherEnd: Rule = (said, { first, ...last }, { text }) => {
 const rules: readonly Rule[] = [
   restOfAdvance,
   ...[inAll, theRest, afterThat, ofTax, ofOthers, howMuch, ofState, stillMissing],
-  ...[otherEnd, ofAllPayers, toOtherMonth, paidLater, leftOncePaid, daysOfAll, muchOfTax, allBefore, addedThere],
+  ...[otherEnd, ofSuch, toOtherMonth, paidLater, leftOncePaid, daysOfAll, muchOfTax, allBefore, addedThere],
 ];
 
 /** What is asked for, where the words alone don't say it and what was told does. */
@@ -353,7 +350,7 @@ function tidy(query: Query): Query {
 
 const ofAnyone =
   /\b(?:chi|qual[ei]|client[ei]|aziend[ae]|ditt[ae]|nessuno|qualcuno|tutt[ie]|altr[ie]|loro|studio|nostr[ie])\b/;
-const ofThem = /^(?:e |ma )?(?:(?:quant\w|cosa|quando) (?:\w+ )?)?(?:\w+[ao]no|devono)\b/;
+const ofThem = /^(?:e |ma )?(?:(?:quant\w|cosa|quando) (?:\w+ )?)?(?:\w+[ao]n+o|devono)\b/;
 const ofAllTaxes = /\b(?:tass\w+|impost\w+|f24|tribut\w+|altr\w|tutt\w|total\w+|scadenz\w+)\b/;
 
 /**
@@ -366,6 +363,9 @@ export function stillOfSame(query: Query, { plain, companies, parties, words }: 
   const { rows, state, ask, only = {}, per, time } = query;
   const isOpen = !(only.company ?? only.party ?? only.document) && companies.length + parties.length === 0;
   if (!before) return query;
+  // "Quanto ha fatturato Rossi?" - "chi di più?"
+  if (per === "company" && query.first && companies.length === 0 && only.company?.length === 1)
+    return tidy({ ...query, only: { ...only, company: undefined } });
   const isOfList = before.rows.join() === "companies" || (before.per === "company" && !before.first);
   const areListed = isOfList && (before.only ?? before.state ?? before.time) && ofThem.test(plain);
   if (isOpen && areListed && named.company && !ofAnyone.test(plain))
@@ -381,7 +381,8 @@ export function stillOfSame(query: Query, { plain, companies, parties, words }: 
   // "Chi ci deve dei soldi?" - "quando scade?" Of a few each has his day; otherwise their names say nothing more.
   const areAll = (key: "party" | "company") =>
     (named[key]?.length ?? 0) > 1 && String(only[key] ?? named[key]) === String(named[key]) && !before.only?.[key];
-  const isOfSame = isOwed(before) && isOwed(query) && !before.first && !before.time && !time;
+  const isNoWider = isOwed(before) && (state === "late" || state === before.state);
+  const isOfSame = isNoWider && !before.first && !before.time && !time;
   const isNamed = (key: "party" | "company") =>
     !(isOfSame && areAll(key) && String(before.only?.kind) === String(only.kind));
   const areFew = ask === "when" && !query.first && traded.has(rows[0]!) && (named.party?.length ?? 6) < 6;

@@ -15,7 +15,7 @@ import { plainText } from "./words";
 const next =
   "(?:ho|abbiamo|ha|hanno|c['’]è|ci|dev\\p{L}+|dobbiamo|aspett\\p{L}+|sono|siamo|è|quant\\p{L}+|chi|cos\\p{L}+|che|entro|quest[oa]|oggi|ad?|in|nel|per|da)(?!\\p{L})|(?<!\\s[eo]\\s)(?:il|lo|la|i|gli|le|l(?=['’]))(?!\\p{L})";
 const named = new RegExp(`(?<!\\p{L})${leaving} (.+?)(?=[,?]|\\s+(?:${next})|\\s*$)`, "iu");
-const among = / di loro\b|\b(?:tra|fra|di) (questi)\b(?! (?:due|tre)\b)/i;
+const among = /\bdi loro\b|\b(?:tra|fra|di) (questi)\b(?! (?:due|tre)\b)/i;
 const nothingElse =
   /^(?:(?:e|ma|c e|ho) )*(?:(?:nient |qualcos )?altro|solo (?:quest|quell)\w+|tutto qui)(?: sei sicur[oa])?$/;
 /** "E gli altri?", "e dagli altri clienti?" say nothing else: all the rest is as it was. */
@@ -57,7 +57,8 @@ function lastWithout(last: Query, whom: readonly string[], things: readonly stri
   if (isAlone && state === "late" && !party && !company && !only.matter) return { ...last, state: "open" };
   if (rows.join() === "companies" && /mensile|trimestrale/.test(kind.join()))
     return { rows: ["taxes"], state: "open", ask, only: { kind: ["iva"] } };
-  const about = isAlone ? { kind: only.kind, except: only.except } : only;
+  const tax = rows.join() === "taxes" ? only.matter : undefined;
+  const about = isAlone ? { kind: only.kind, except: only.except, matter: tax } : only;
   if (whom.length > 0) return { ...last, only: { ...about, party: others(party), company: others(company) } };
   const own = [...kind.filter((one) => one !== "f24"), ...matter, ...document, ...(party ?? [])];
   const isOfThat = things.length > 0 ? own.some((one) => things.includes(one)) : own.length > 0;
@@ -115,8 +116,8 @@ export function besides(
     (one) =>
       one === "taxes" ||
       ofTrade.has(one) ||
-      (one === "requests" && (said === "questo" || isAlone)) ||
-      (one === "companies" && isAlone),
+      (one === "requests" && (said === "questo" || isAlone || areMeant)) ||
+      ((one === "companies" || one === "work") && isAlone),
   );
   if (!query || !isTold || (things.length + whom.length === 0 && !isOwed(query))) return undefined;
   if (areMeant) return { is: "query", query: { ...query, only: { ...query.only, [whose]: whom } } };
@@ -145,6 +146,7 @@ export function besides(
       ...(isOfAny && query.ask === "when" && { ask: "amount" }),
       ...(isOfDays && { ask: "when", time: undefined }),
       ...(isAlone && query.ask === "amount" && !query.per && { per: whose }),
+      ...(isAlone && query.per === "company" && query.rows.join() === "requests" && { isOfOthers: true as const }),
     },
   };
 }
