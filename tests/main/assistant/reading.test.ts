@@ -116,6 +116,14 @@ const of12 = { document: ["vet-12"] };
 
 describe("a question by itself", () => {
   test.each<[string, Query]>([
+    ["qual è stato il mese migliore di sempre?", { ...sold, per: "month", first: most, time: ever }],
+    [
+      "il canile ha pagato negli ultimi tre mesi?",
+      {
+        ...{ rows: ["collections"], ask: "whether", only: ofKennel! },
+        time: { by: "own", periods: during("2026-08-21", "2026-11-20") },
+      },
+    ],
     // Who pays whom.
     ["quanto mi devono i clienti?", owed],
     ["quanto prendo se pagano tutti?", owed],

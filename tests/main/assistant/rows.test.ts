@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { settleInvoice } from "../../../main/services/accounting/payments";
 import { answerQuery } from "../../../main/services/assistant/answering";
 import { allSections } from "../../../main/services/assistant/knowledge/guidance";
-import { billedFee, type Kind, type Query } from "../../../main/services/assistant/query";
+import { billedFee, ever, type Kind, type Query } from "../../../main/services/assistant/query";
 import { foundByCheck } from "../../../main/services/assistant/rows/flaws";
 import { taxRows } from "../../../main/services/assistant/rows/taxes";
 import { lastDay } from "../../../main/services/assistant/writer/last-day";
@@ -944,6 +944,27 @@ test.each<[string, Invoice[], Partial<Query>, RegExp]>([
       time: { by: "due", periods: [{ from: "2026-05-15", to: "2026-05-31" }] },
     },
     /: 1\.000,00 € \(1 fattura\)/,
+  ],
+  [
+    "whoever gets something back hasn't paid it",
+    [invoice({ ...sent, type: "TD04" })],
+    { state: "open", ask: "whether", only: { kind: ["creditNote"] } },
+    /^Sì\. Nota di credito .*da restituire/,
+  ],
+  [
+    "what was sold at another time is known by its name",
+    [
+      invoice({ ...sent, lines: [{ ...rent, description: "Irrigazione" }] }),
+      invoice({ ...sent, issueDate: "2026-03-02" }),
+    ],
+    { only: { matter: ["irrigazione"] }, time: { by: "own", periods: [{ from: "2026-03-01", to: "2026-03-31" }] } },
+    /^Vendite, "irrigazione", .*marzo 2026: non risulta nulla in questo periodo/,
+  ],
+  [
+    "since there is something a month without anything is the worst one, and none after the last",
+    ["2026-01-10", "2026-03-10"].map((issueDate, at) => invoice({ ...sent, id: `${at}`, issueDate })),
+    { per: "month", first: { which: "least", of: "amount" }, time: ever },
+    /^febbraio 2026: 0,00 €/,
   ],
   [
     "a bill is missing though another came in its month",

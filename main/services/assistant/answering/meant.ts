@@ -85,7 +85,7 @@ const ofInvoicesThen: Rule = (query) => {
   if (!billed || others.length > 0 || state || !only?.party || time?.by !== "own") return undefined;
   return {
     query: { rows: [billed], state: "paid", ask: "whether", only, time },
-    said: (text, none) => `${none}\nSulle fatture ${ofTime(timeOf(query))}: ${text}`,
+    said: (text, none) => `${none}\n${isEver(time) ? "" : `Sulle fatture ${ofTime(timeOf(query))}: `}${text}`,
   };
 };
 

@@ -147,7 +147,7 @@ const ofAnother: Instead = (query, { told, rowsOf, context }) => {
 };
 
 /** That nothing speaks of a word which the list doesn't know is no finding: what there is without it stands beside. */
-const withoutWord: Instead = (query, { told, answer }) => {
+const withoutWord: Instead = (query, { told, rowsOf, answer }) => {
   const { matter: [word, ...more] = [], things: _, ...besides } = query.only ?? {};
   const { party, company, document } = besides;
   const isOfRest = query.state === "open" || query.state === "late";
@@ -155,6 +155,8 @@ const withoutWord: Instead = (query, { told, answer }) => {
   const isSold = query.rows.every((kind) => kind === "sales" || kind === "collections");
   const isMeant = party || isSold || (more.length === 0 && (company || document || isOfRest));
   if (!word || word === "acconto" || word === notice || told.named.company?.length || !isMeant) return undefined;
+  // "Quanto ho venduto di irrigazione a ottobre?" What was sold at another time is known by its name.
+  if (isSold && query.time && run({ ...query, ask: "amount", time: ever }, rowsOf).rows.length > 0) return undefined;
   const whole = answer({ ...query, only: besides });
   if (whole.isEmpty) return undefined;
   // "Quanto abbiamo speso di gasolio?" - "e da Malchiodi?" He sells tyres.

@@ -110,8 +110,9 @@ export function perClient(rows: readonly Row[], query: Query): Query {
 /** The months of a time that are over, and of which there is nothing. */
 export function emptyMonths(groups: readonly Group[], time: Query["time"]): Group[] {
   const known = new Set(groups.map(({ key }) => key));
+  const [first = "", ...others] = [...known].sort();
   return (time?.periods ?? [])
-    .flatMap(({ from, to }) => monthsBetween(from, to))
+    .flatMap(({ from, to }) => monthsBetween(from || first, to || (others.at(-1) ?? "")))
     .filter((key) => !known.has(key) && key < todayUtc().slice(0, 7))
     .map((key) => ({ key, rows: [], amount: 0, days: 0 }));
 }

@@ -75,12 +75,12 @@ export function unreadIn(
   return { unread: wordsOf(unknown.filter((one) => !isBefore(one))), before: wordsOf(unknown.filter(isBefore)) };
 }
 
-/** "Quanti tablet ho venduto?" Rows have amounts, and no pieces. */
-const pieces =
-  /\bquant[ie] (\w{4,})(?= (?:(?:ne|ci|mi|gli) )?(?:ho|abbiamo|ha|hanno|si (?:e|sono)) (?:\w+[aiu]t|fatt|spes|mess)[oaie]\b)/;
+/** "Quanti tablet ho venduto?" Rows have amounts, and no pieces: it is told how many documents speak of them. */
+export const pieces =
+  /\bquant[ie] ((?:\w+ d\w{0,4} )?\w{4,})(?= (?:(?:ne|ci|mi|gli) )?(?:ho|abbiamo|ha|hanno|si (?:e|sono)) (?:\w+[aiu]t|fatt|spes|mess)[oaie]\b)/;
 
 /** Counted as documents, people or money. */
-const ofDocuments =
+export const ofDocuments =
   /^(?:fattur|document|client|fornitor|not[ae]$|so[lr]d|eur|giorn|mes[ei]$|volt|ann[oi]$|settiman|incass|pagament|vendit|acquist|spes|ricevut|scontrin|bollett|parcell|corrispettiv|aziend|tass|contribut|ritenut|bonific|acconti|utenz|cost|ricav|bozz|scart|lavor|solito|meno$|recent|nett[oi]|lord[oi]|imponibil|iva$)/;
 
 /** "Non risponde al telefono", "a chi telefono?", "sono in macchina", but not "quanto spendo in ammorbidente?" */
@@ -210,12 +210,9 @@ export function untoldIn(sentence: Sentence, query: Query, known: Known, languag
     const isSomebody = capitals.has(word) || (whom.test(twoBefore(place)) && !infinitive.test(word));
     return !isThing && !isHeld(word) && isSomebody ? word : [];
   });
-  const [counted, thing = ""] = pieces.exec(plain) ?? [];
-  const isCounted = counted && used.includes(thing);
   const isOfPlaces = isOfSales(query) && !query.only?.kind?.includes("receipt");
   const places = isOfPlaces ? (sentence.said.match(place) ?? []) : [];
-  const others = [...named, ...people, ...(isCounted ? [counted] : [])];
-  const untold = withoutParts([...places, ...others]);
+  const untold = withoutParts([...places, ...named, ...people]);
   return untold.filter((word) => !isOnlyMentioned(word, untold, sentence, known, language));
 }
 

@@ -188,14 +188,15 @@ const saysYear = /\b(?:20\d\d|scors\w|passat\w|anno)\b/;
 
 /** A time that goes with the others: one month is no ranking of months, and what is held against another has its own. */
 export function settled(time: Query["time"], query: Query, sentence: Sentence): Query["time"] {
-  const { rows, state, only, per, first, against } = query;
+  const { rows, state, only, per, first, against, value } = query;
   const { past, plain, words, workers } = sentence;
   const isHeld = against && "time" in against && against.time.from === past?.comparedWith?.from;
   if (isHeld && past) return { periods: periodsOf(past), by: time?.by === "taxPeriod" ? "taxPeriod" : "own" };
   // "Come mai così tanto?" holds this year against the last one.
   if (against && "time" in against && !time) return { periods: [around(todayUtc(), "anno")], by: "own" };
-  // All that there ever was is told only to whoever says so.
-  if (isEver(time)) return /\b(?:tutto|totale|sempre|mai)\b/.test(plain) ? ever : undefined;
+  // All that there ever was is told only to whoever says so: "il mese migliore di sempre"
+  if (isEver(time) || (first?.of === "amount" && !state && !value && !time))
+    return /\b(?:tutto|totale|sempre|mai|assoluto)\b/.test(plain) ? ever : undefined;
   const isOfTax = rows.join() === "taxes";
   // "Domani scade l'IVA di settembre", "chi versa l'IVA di marzo entro il 16 aprile?"
   const months = time?.periods.filter(isOfMonths) ?? [];
@@ -321,14 +322,16 @@ const billThen =
   /\b(?:fattur|vendut|vendit|bollett|parcell)\w+ (?:d\w+ )?(?:quest\w* )?x(?:mese|trimestre|anno|settimana|giorno)/;
 
 /** "Quanto ho incassato delle fatture di maggio?" whenever it came; "Rossi ha pagato a maggio?" whatever for. */
-export function ofMoneyOrBill(query: Query, { words, past }: Pick<Sentence, "words" | "past">): Query {
+export function ofMoneyOrBill(query: Query, { words, past, plain }: Pick<Sentence, "words" | "past" | "plain">): Query {
   const { rows, state, ask, only, time } = query;
   if (time?.by !== "own") return query;
   const isOfBill = billThen.test(words.join(" "));
   if (isOfBill) return rows.every((kind) => kind in billedFor) ? { ...query, time: { ...time, by: "billed" } } : query;
   const isPaid = state === "paid" && ask === "whether" && only?.party && !only.matter;
-  const isThen = /^(?:ad?|in|nell?|questo)$/.test(past?.preposition ?? "");
-  const moved = isPaid && isThen && movedForAll(rows);
+  // "Rossi ha pagato marzo?" is asked of its invoice, but not "due mesi fa".
+  const isThen =
+    /^(?:ad?|in|ne\w*|da\w*)$/.test(past?.preposition ?? "") || (past && !isCalled(past.period.from, plain));
+  const moved = isPaid && isThen && !/^d(?:i|el\w*)?$/.test(past?.preposition ?? "di") && movedForAll(rows);
   return moved ? { ...query, rows: moved, state: undefined } : query;
 }
 

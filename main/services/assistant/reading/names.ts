@@ -184,6 +184,8 @@ function findNames<Item extends Named>(
     const ofTrade = trade && !isOther ? [[word], trade].map(calledLike).find(({ length }) => length > 0) : undefined;
     const own = exact.length > 0 ? exact : (ofTrade ?? []);
     if (capitals.has(word) && own.length > 0) return own;
+    // "Gli impianti", "la manutenzione giardini" are sold, whoever is called so.
+    if (isGoods && (ofSeveral.test(before) || isTraded?.(before, "attiva"))) return [];
     if (trade) return isAfterArticle ? own : [];
     // Marmi Rossi buys and sells marble, and "l'affitto del terreno" is none of Terrecotte Rossi.
     const isThing = !toSomebody.test(before) && !exact.some(isCustomer) && isGoods;

@@ -3,6 +3,7 @@ import { descending } from "../../../../shared/lists";
 import { instalmentIn } from "../../taxes/instalments";
 import { spokenNumber } from "../claims";
 import { incomeTaxes, type Kind, type Query, type QueryFilter, type RowField, type RowKind, rowFields } from "../query";
+import { ofDocuments, pieces } from "./accounted";
 import { shareOfFirst } from "./again";
 import { byItsTime, latePayment, ofOtherSide, settled } from "./due";
 import { stillOfSame, timeKept } from "./going-on";
@@ -35,13 +36,8 @@ const none = new Set(["none", "-"]);
 /** Times that a question doesn't name itself. */
 const notSaid = { kept: undefined, keptOwn: undefined, month: undefined, ever: undefined };
 
-/** Who comes first is said by the words: what it can't be. */
-const ways: [said: RegExp, not: RegExp][] = [
-  // "Chi è il meno affidabile?", "di chi mi fido meno?" is none who is punctual.
-  [/\bmeno (?:puntual|precis|affidabil)\w+|\bfid\w+ (?:di )?meno\b/, /^least/],
-  // "Ti sbagli, Rossi mi doveva di più" ranks nobody.
-  [/^(?!.*\b(?:chi|qual\w*|quell\w+)\b).*\b(?:mi|ci) d[eo]v\w+ di piu\b/, /^[^-]/],
-];
+/** "Ti sbagli, Rossi mi doveva di più" ranks nobody. */
+const ranksNobody = /^(?!.*\b(?:chi|qual\w*|quell\w+)\b).*\b(?:mi|ci) d[eo]v\w+ di piu\b/;
 
 /** "A che rata siamo?", "come ha pagato?" ask for more than yes or no. */
 const asksMore = /\ba che rata\b|\bcome (?:l[aie]? )?(?:ho|ha|abbiamo|hanno) \w+t[oaie]\b/;
@@ -142,23 +138,22 @@ export function choicesFor(
   const time =
     isOfSum && sentence.past && !sentence.past.comparedWith ? times.filter(({ label }) => label !== "none") : times;
   const others = othersOf(sentence, values.time[time[0]!.label as keyof typeof values.time], spoken);
-  const isOfOtherWay = (label: string) => ways.some(([said, not]) => not.test(label) && said.test(sentence.plain));
   const isHeld = sentence.past?.comparedWith !== undefined && eitherTime.test(sentence.words.join(" "));
   const isOfMore = asksMore.test(sentence.plain);
-  // "E al supermercato in generale quanto?" is asked of all that was sold there.
-  const isOfAll =
-    what.label.endsWith("/-") && /^(?!.*\b(?:mes[ei]|ogni|una?|media)\b).*\bin generale\b/.test(sentence.plain);
+  const counted = pieces.exec(sentence.plain)?.[1] ?? "iva";
+  const isOfPieces = /^(?:sale|purchase)s/.test(what.label) && !ofDocuments.test(counted);
   // "Quanto ho speso per fornitore?" That of each has receipts and credit notes in it, too, unless invoices are said.
   const isOfEach =
     guesses.of("per", what.label)[0]!.label === "party" && /^(?:sales|purchases)\/-\/-$/.test(what.label);
   const isOfAllBills = isOfEach && !spoken.query?.only?.kind && !/\b(?:fatt\w*|ft|quant[ei])\b/.test(sentence.plain);
   return {
     what: [what],
-    ask: among("ask").map((one) =>
-      (isOfMore && one.label === "whether") || (isOfAll && one.label === "average") ? { ...one, label: "amount" } : one,
-    ),
+    ask: among("ask").map(({ label, sureness }) => {
+      const other = isOfPieces && label === "amount" ? "number" : isOfMore && label === "whether" ? "amount" : label;
+      return { label: other, sureness };
+    }),
     per: isHeld ? [{ label: "-", sureness: 1 }] : groupedBy(sentence, among("per")),
-    first: isHeld ? [{ label: "-", sureness: 1 }] : among("first").filter(({ label }) => !isOfOtherWay(label)),
+    first: isHeld || ranksNobody.test(sentence.plain) ? [{ label: "-", sureness: 1 }] : among("first"),
     kind:
       payersOf(sentence, what, kind) ??
       taxesNamed(sentence, what) ??

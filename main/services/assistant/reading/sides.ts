@@ -1,6 +1,5 @@
 import { asksWhichSells } from "./accounted";
 import { asksAgain, asksOfOther, asksTextAgain, isOfTrade } from "./again";
-import { hasNotPaid } from "./due";
 import type { Guess, Guesses } from "./net";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
@@ -47,22 +46,23 @@ const sides: [said: RegExp, rows: RegExp][] = [
     /^purchases\+taxes\/late\//,
   ],
   // "Quanto ha da pagare Tosi?" What a client of the firm has to pay goes to suppliers and the State.
+  [/\bquanto (?:deve|ha da) (?:ancora )?pagare (?:(?:il|la|l) )?xazienda$/, /^purchases\+taxes\//],
+  // "Ci sono fatture scadute?", "qual è la fattura scaduta da più tempo?" One's own are as late as those of customers.
   [
-    /\bquanto (?:deve|ha da) (?:ancora )?(?:pagare|sborsare|tirar\w* fuori) (?:(?:il|la|l) )?xazienda$/,
-    /^purchases\+taxes\//,
+    /^(?!.*\b(?:client|incass|fornitor|pag|xc|xf|xs)).*\b(?:fatture|qual\w* (?:e )?la fattura) (?:sono |gia )*scadut[ae]\b/,
+    /^sales\+purchases\/late\//,
   ],
-  // "Ci sono fatture scadute?" One's own are as late as those of customers.
-  [/^(?!.*\b(?:client|incass|fornitor|pag|xc|xf|xs)).*\bfatture (?:sono |gia )*scadute\b/, /^sales\+purchases\/late\//],
   // "Fornitori a cui devo soldi da un po'?" What is owed for long is late.
   [/\bdev\w+ .*\bda (?:un p\w+|mesi)$/, /^\S+\/late\//],
   // "Qualche fattura non è partita o è tornata indietro?" Whatever was refused has still to be sent, too.
   [/\bnon .*\bo .*\btornat\w+ indietro\b/, /^sales\/unsent\//],
   // "Se mi pagano tutti quelli in ritardo quanto incasso?" is asked of these alone, and not of what would be in the bank.
   [/\bse\b.*\b(?:in ritardo|ritardatari|morosi|scadut[ie])\b.*\bquanto (?:incass|recuper)\w+$/, /^sales\/late\//],
-  // "Quanto ho pagato di farina?" What was billed and is still open isn't paid.
-  [/\bquanto (?:ho|abbiamo|ha|hanno) (?:gia )?pagato (?:di|per|d)\b/, /^(?:payments|taxes)\//],
-  // "Chi non ha pagato l'acconto IVA?", "c'è qualcuno che non ha versato?" No text knows whom, but what he risks.
-  [hasNotPaid, /\/(?:open|late)\//],
+  // "Quanto ho pagato di farina?" What was billed and is still open isn't paid, and flour is no tax.
+  [
+    /^(?!.*\b(?:iva|f24|tari|imu|ir\w{2,3}|in(?:ps|ail)|(?:tass|impost|tribut|contribut|ritenut|accont|sald|rat|sanzion|mult)\w+)\b).*\bquanto (?:ho|abbiamo|ha|hanno) (?:gia )?pagato (?:di|per|d)\b/,
+    /^payments\//,
+  ],
 ];
 
 /** "Quanto ho venduto a maggio?" - "allora dimmi il totale del mese" */

@@ -301,14 +301,17 @@ function foundIn(
 
 function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Known, language: Language): Asked {
   const { things } = language.lexicon;
-  // The words may leave nothing but one.
-  const ofRows = rowsFor(guesses, sentence, spoken, things);
+  const values = valuesIn(sentence, spoken, known, language.lexicon);
+  const isThere = (query: Query) => known.hasNothing?.(query) === false;
+  const ofSold: Query = { rows: ["sales"], ask: "amount", only: { matter: values.matter.said }, time: ever };
+  // "Quanti tablet ho venduto?" The words may leave nothing but one.
+  const isSold = /\bquant[ie] .*\b(?:vendut|fatt)\w\b/.test(sentence.plain) && values.matter.said && isThere(ofSold);
+  const rows = isSold ? guesses.rows.filter(({ label }) => label === "sales/-/-") : guesses.rows;
+  const ofRows = rowsFor({ ...guesses, rows }, sentence, spoken, things);
   const [what, next = { label: "", sureness: 0 }] = ofRows as [Guess, Guess?];
   if (what.label === "elsewhere") return { is: "unsure", words: [] };
-  const values = valuesIn(sentence, spoken, known, language.lexicon);
   if (what.label === "text") return textBy(sentence, guesses, values, spoken, language);
 
-  const isThere = (query: Query) => known.hasNothing?.(query) === false;
   const readings = readingsOf([what, next], { ...guesses, rows: ofRows }, values, sentence, spoken, language);
   // "Quanto ho venduto?" - "e solo di olio?" What was spent on it isn't asked.
   const isOfThing = asksOfOther(sentence, spoken, things);

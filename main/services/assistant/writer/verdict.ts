@@ -4,7 +4,7 @@ import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import { unmarkedIn } from "../executor/counting";
 import { type Found, isForgotten, isNothing, isUnmarked } from "../executor/found";
-import { asksForPayment, daysOf, isTaxPaidInPart, sumOf } from "../executor/worth";
+import { asksForPayment, daysOf, isRefund, isTaxPaidInPart, sumOf } from "../executor/worth";
 import { incomeTaxes, isEver, type Query, type Row, type RowKind, type RowState } from "../query";
 import { formatIsoDate } from "../text";
 import { figureText, isOfMoney, isOfRunningTime } from "./figures";
@@ -78,6 +78,8 @@ const ofPayment: Opening = (found) => {
   if (ask !== "whether" || !isOfSome || !isOfTrade || rows.length === 0) return undefined;
   const isOfOne = rows.length === 1;
   const open = rows.filter(isOpen);
+  // "Devo restituire soldi a qualcuno?"
+  if (asksFor(found, "open") && only?.kind?.join() === "creditNote" && rows.some(isRefund)) return "Sì. ";
   if (open.length === 0) return coming ? "Finora tutto pagato. " : isOfOne ? "Già pagata. " : "Tutto pagato. ";
   if (rows.every(({ states }) => states.includes("inPart"))) return "Pagata solo in parte. ";
   const isLate = open.some(isLateNow);
