@@ -1353,7 +1353,7 @@ test.each<[string[], Query]>([
   ],
   [
     ["quanto ha fatturato Montebello a ottobre?", "cosa scade a dicembre?"],
-    { rows: ["taxes"], state: "open", ask: "when", time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
+    { ...owing, rows: due, time: { by: "due", periods: during("2026-12-01", "2026-12-31") } },
   ],
   [
     ["come si registra un incasso?", "e quanto ha in banca Montebello?"],
@@ -1521,7 +1521,7 @@ test.each<[string[], Exchange["named"], Known, object]>([
   [["il laboratorio Zeta quanto avanza?"], undefined, owner, { ...owing, only: ofLab }],
   [["i clienti quanto tardano in media?"], undefined, owner, { ...received, value: "days", ask: "average" }],
   [["ci hanno mandato fatture questa settimana?"], undefined, owner, { rows: ["purchases"] }],
-  [["quanto ha fatturato Montebello?", "cosa scade lunedì?"], undefined, firm, { rows: ["taxes"], time: onMonday }],
+  [["quanto ha fatturato Montebello?", "cosa scade lunedì?"], undefined, firm, { rows: due, time: onMonday }],
   [["chi deve pagare di più a dicembre?"], undefined, firm, { rows: ["taxes"], per: "company" }],
   // A verb without a subject goes on from the client that was spoken of.
   [
