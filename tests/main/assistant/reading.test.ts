@@ -1420,6 +1420,10 @@ test.each<[string[], Query]>([
   ],
   [["i mensili quando pagano?"], { rows: ["taxes"], state: "open", ask: "when", only: { kind: ["mensile"] } }],
   [
+    ["i mensili quanto dovevano di iva per agosto?"],
+    expect.objectContaining({ time: { by: "taxPeriod", periods: during("2026-08-01", "2026-08-31") } }),
+  ],
+  [
     ["quanta iva devono i clienti mensili?", "e i trimestrali?"],
     { ...vat, state: "open", only: { kind: ["iva", "trimestrale"] } },
   ],

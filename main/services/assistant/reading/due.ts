@@ -221,7 +221,7 @@ export function settled(time: Query["time"], query: Query, sentence: Sentence): 
   if (past && only?.kind?.join() === "ritenute" && paidFee.test(words.join(" ")))
     return { periods: [around(past.period.from, "mese")], by: "taxPeriod" };
   // "Ho versato l'IVA a marzo?", "chi la doveva versare il mese scorso?" is asked of what was due then, not "quella di marzo?"
-  const wasToPay = /\bdovev\w+/.test(plain) && !/^d/.test(past?.preposition ?? "");
+  const wasToPay = /\bdovev\w+/.test(plain) && !/^(?:d|per)/.test(past?.preposition ?? "");
   const isThen = isOfTax && ((state === "paid" && past?.preposition === "a") || wasToPay);
   if (isThen && time!.by === "taxPeriod") return { ...time!, by: "due" };
   if (per === "month") {

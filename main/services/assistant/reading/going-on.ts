@@ -177,7 +177,7 @@ const daysOfAll: Rule = (said, { rows, state, only }, { named }) => {
     /^(?:era(?:no)? per quando|per quando era(?:no)?|(?:entro )?quando scadeva(?:no)?|da quando|(?:di )?(?:che|quale) mese)$/;
   if (!isAsked.test(said) || (named.company?.length ?? 0) < 2) return undefined;
   if (rows.join() === "taxes" && state === "late") return { rows, state, ask: "when", only };
-  return rows.join() === "requests" ? { rows, state, ask: ["dueDate"], only } : undefined;
+  return rows.join() === "requests" && said !== "da quando" ? { rows, state, ask: ["dueDate"], only } : undefined;
 };
 
 const muchThen = /^quanto? (?:(era|erano|fu|stat[oa])|(?:rest|manc|tocc|dev)\w+(?: \w+)?)$/;
