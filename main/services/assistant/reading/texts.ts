@@ -58,7 +58,7 @@ export function textBy(
     // "E se ritardo solo 5 giorni?" goes on from the tax that was spoken of.
     taxes:
       before && !ofTax.test(plain) ? before.taxes : queryOf(ofTaxes, values, sentence, spoken, language.lexicon).only,
-    late: before && !Object.values(late).some(Boolean) ? before.late : late,
+    late: first.label === spoken.section && !Object.values(late).some(Boolean) ? before?.late : late,
     day: dayIn(sentence),
     amount: amounts.length === 1 ? amounts[0] : undefined,
     isOrder: isOrder(sentence),
