@@ -185,6 +185,19 @@ test.each<[question: string, day: string, companyId: string | undefined, query: 
     { ...open, only: { kind: ["irpef"], matter: ["acconto"] }, ...during("2026-11-01", "2026-11-30", "due") },
     /IRES, "acconto".*: Secondo acconto imposte, importo non noto\./,
   ],
+  // What is left of a year is that of all taxes, and not only of those on what was earned in it.
+  [
+    "Quali tasse non ho pagato quest'anno?",
+    ...(["2026-07-10", "alfa"] as const),
+    { ...open, ...during("2026-01-01", "2026-12-31") },
+    /^Da versare, .*, in scadenza 2026: .*\n- IVA /s,
+  ],
+  [
+    "E l'IRES a luglio?",
+    ...(["2026-07-10", "alfa"] as const),
+    { ...open, only: { kind: ["ires"] }, ...during("2026-07-01", "2026-07-31", "due") },
+    /^Da versare, IRES, .*: non risulta nulla in questo periodo\.\nIl più vicino: /,
+  ],
   // The last day of November was a Sunday.
   [
     "Quanto avevo dato di secondo acconto a fine novembre?",

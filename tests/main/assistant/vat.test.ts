@@ -238,6 +238,12 @@ test.each<[question: string, query: Partial<Query>, told: RegExp]>([
   expect(told("2026-05-15", invoices, query)).toMatch(expected);
 });
 
+test("what is paid ahead in a year is that on the income, too", () => {
+  const time: Query["time"] = { by: "due", periods: [{ from: "2026-01-01", to: "2026-12-31" }] };
+  const query: Partial<Query> = { only: { matter: ["acconto"] }, state: "open", time };
+  expect(told("2026-11-20", [bill("2025-12-10", 1000)], query)).toMatch(/- Acconto IVA .*- Secondo acconto/s);
+});
+
 test("who owed little in the last December pays no advance", () => {
   expect(told("2026-12-20", [bill("2025-12-10", 500)], advance)).toMatch(/^Nessun acconto IVA: .* 110,00 € da versare/);
 });

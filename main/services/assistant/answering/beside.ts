@@ -255,20 +255,22 @@ export function withEstimate(query: Query, found: Found, rowsOf: RowsOf, context
     ({ left, kind, duesPaid }) => (left === undefined && !duesPaid) || (!isOfInps && kind.includes("inps")),
   );
   // "Quante rate mancano?" What is paid needs no estimate.
+  const isOfCompany = state === "open" && only.kind?.every((kind) => kind === "ires" || kind === "irap");
   const isPaid =
-    found.rows.length === 0 && only.matter && time && run({ ...query, state: "paid" }, rowsOf).rows.length > 0;
+    found.rows.length === 0 &&
+    (isOfCompany || (only.matter && time)) &&
+    run({ ...query, state: "paid", ...(isOfCompany && { time: undefined }) }, rowsOf).rows.length > 0;
   // "Scadenze di febbraio?" Nothing is paid on the income then.
   const isOfDue = time?.by === "due" && !time.periods.some(isWholeYear);
   const kinds = [...(only.kind ?? []), ...found.rows.flatMap(({ kind }) => kind)];
   const isOnIncome = isOfInps || kinds.some((kind) => incomeTaxes.includes(kind));
-  if (isOfInps && found.rows.length === 0 && isOfDue && (found.nearest ?? found.arrears).length > 0)
+  if (isOnIncome && found.rows.length === 0 && isOfDue && (found.nearest ?? found.arrears).length > 0)
     return { ...told, isEmpty: false };
   const estimate = isAsked && isUnknown && !isPaid && (isOnIncome || !isOfDue) ? estimateOf(query, context) : undefined;
   // Without a date the rule tells the next one.
   if (!estimate || (ask === "when" && found.rows.length === 0)) return told;
   // "Che scadenze ho nei prossimi mesi?" asks for days, too; what a company still has to pay is none of next year's.
-  const isOfCompany = state === "open" && only.kind?.every((kind) => kind === "ires" || kind === "irap");
-  const isOfDays = ask === "when" || rows.length > 1 || found.rows.some(({ left }) => left !== undefined);
+  const isOfDays = ask === "when" || rows.length > 1 || only.matter || found.rows.some(({ left }) => left !== undefined);
   const parts =
     found.rows.length === 0 ? [estimate] : isOfDays || isOfCompany ? [told.text, estimate] : [estimate, told.text];
   return { ...told, text: parts.join("\n"), isEmpty: false };

@@ -4,6 +4,7 @@ import { formatEuro } from "../../../../shared/format";
 import type { AiContext } from "../context";
 import { isForgotten, isNothing, type RowsOf } from "../executor/found";
 import { run } from "../executor/run";
+import { ofLastYear } from "../executor/states";
 import { asksForTotal, sumOf } from "../executor/worth";
 import { ever, isEver, type Query, type Row } from "../query";
 import { formatIsoDate } from "../text";
@@ -11,6 +12,7 @@ import { fixedContributions } from "../writer/contributions";
 import { figureText } from "../writer/figures";
 import { nextOfRegular } from "../writer/habit";
 import { companyName, listed } from "../writer/labels";
+import { unknownText } from "../writer/remarks";
 import { rowLine } from "../writer/rows";
 import { tell } from "../writer/tell";
 import { namedIn, type Told } from "../writer/told";
@@ -107,14 +109,17 @@ const ofPaidTax: Instead = (query, { told, rowsOf, context, answer }) => {
   if (next && !next.isEmpty) return next;
   const isOfNone = rows[0] === "taxes" && state === "open" && time && !told.named.company?.length;
   const known = isOfNone ? run({ ...query, state: "paid" }, rowsOf).rows.filter(({ left }) => left !== undefined) : [];
-  const paid = known.filter((row) => !isNothing(row));
+  const all = known.filter((row) => !isNothing(row));
+  const paid = isEver(time) ? ofLastYear(all) : all;
   // "Quanto devo per marzo?" It left a credit.
   if (known.length > 0 && known.every(({ credit }) => credit))
     return { ...told, text: `Nulla da versare. ${linesOf(known.slice(0, 5), context)}.`, isEmpty: false };
   const inAll = paid.length > 1 ? `${formatEuro(sumOf(paid, { state: "paid" }))}: ` : "";
   // "Chi non ha ancora versato l'IVA di marzo?"
   const nobody = query.per === "company" ? "Nessuno ha ancora da versare. " : "";
-  const text = `${nobody}Già versato: ${inAll}${linesOf(paid.slice(0, 5), context)}.`;
+  // "Mi mancano tasse di giugno?" Nobody knows it of those without an amount.
+  const unknown = unknownText(run(query, rowsOf).apart, context);
+  const text = `${unknown ? `${unknown}\n` : nobody}Già versato: ${inAll}${linesOf(paid.slice(0, 5), context)}.`;
   return paid.length > 0 ? { ...told, text, isEmpty: false } : undefined;
 };
 

@@ -39,9 +39,11 @@ function ofOneAlone({ per, first, ...query }: Query, { companies, customers }: A
 /** "Quanto ho guadagnato l'anno scorso?" - "e di tasse?" Of the time in which something was earned they are those on it. */
 function ofEarnings({ only, time, ...query }: Query): Query {
   const isOfTime = time?.by === "own" && time.periods.every(({ to }) => to !== "");
-  // What was paid then was paid whatever it was for.
-  const isOfIncome = isOfTime && query.state !== "paid" && query.rows.join() === "taxes";
-  return isOfIncome && !only?.kind && !only?.matter
+  const { rows, state } = query;
+  // What was paid or late then was so whatever it was for.
+  const isOfAll = isOfTime && state !== "paid" && rows.join() === "taxes" && !only?.kind && !only?.matter;
+  if (isOfAll && state) return { ...query, ...(only && { only }), time: { ...time, by: "due" } };
+  return isOfAll
     ? { ...query, only: { ...only, kind: incomeTaxes }, time: { ...time, by: "taxPeriod" } }
     : { ...query, ...(only && { only }), ...(time && { time }) };
 }
@@ -77,7 +79,9 @@ function withUsualState({ time: said, ...query }: Query): Query {
   const isOfMoney = rows.includes("money") && state === "open" && said?.by === "due";
   const time =
     isWork || isOfMoney ? { periods: [{ from: "", to: said!.periods.at(-1)!.to }], by: "due" as const } : said;
-  const isToCome = !time || (time.by === "due" && time.periods.some(({ to }) => to >= todayUtc()));
+  // "Quanto mi costa l'IRES quest'anno?"
+  const isOfYear = query.only?.kind !== undefined && time?.periods.every(isWholeYear);
+  const isToCome = !time || (time.by === "due" && !isOfYear && time.periods.some(({ to }) => to >= todayUtc()));
   // "In che mese ho avuto più IVA?" What is paid counts, too.
   const isOfUsual = ask === "average" || (query.first?.of === "amount" && per !== undefined && per !== "company");
   // "IVA per trimestre" is asked of all quarters of the year.
@@ -159,7 +163,7 @@ function ofIncomeTax(query: Query, { companies }: AiContext): Query {
   const { rows, only = {}, state, ask } = query;
   const [company, ...others] = only.company ?? [...companies.keys()];
   // Whoever names an advance without its tax has said November, or the second one.
-  const isOfAdvance = !only.kind && /^(?:acconto|secondo)$/.test(only.matter?.[0] ?? "");
+  const isOfAdvance = !only.kind && /^(?:acconto|secondo|saldo)$/.test(only.matter?.[0] ?? "");
   const isOfIncome = isOfAdvance || only.kind?.some((kind) => incomeTaxes.includes(kind));
   if (rows.join() !== "taxes" || !isOfIncome || !company || others.length > 0) return query;
   // "Le rate del saldo le ho pagate?" is asked of the last ones; in June nothing may be paid yet of what falls due then.
@@ -189,12 +193,8 @@ function asPayments({ time, ...query }: Query): Query {
   const isOfForms = !only?.instalment && (only?.kind?.every((kind) => paidByForm.has(kind)) ?? true);
   const isOfTaxes = rows.every((one) => one === "taxes") && state === "paid";
   // "In quante volte ho pagato l'IRES a giugno?" asks for all parts of June's.
-  if (
-    isOfTaxes &&
-    !isOfForms &&
-    !only?.instalment &&
-    (isOfDay || (isSum && ask !== "number" && time?.by !== "taxPeriod"))
-  )
+  const isOfParts = !isOfForms && !only?.instalment && isSum && ask !== "number" && time?.by !== "taxPeriod";
+  if (isOfTaxes && ((isOfDay && !only?.instalment) || isOfParts))
     return { ...query, time: { periods: time?.periods ?? recentYears(), by: "own" } };
   if (!isSum || !isOfForms || !isOfTaxes || time?.by === "taxPeriod") return { ...query, ...(time && { time }) };
   return {

@@ -5,7 +5,7 @@ import type { Query, Row } from "../query";
 import { type Found, isUnmarked } from "./found";
 import { isAdvanceOf, isWithin } from "./matching";
 import { isLate, isRefund } from "./worth";
-import { isOfToday } from "./years";
+import { isOfToday, isWholeYear } from "./years";
 
 // What is added up, and what stands beside it.
 
@@ -109,7 +109,10 @@ export function ofAdvance(rows: Row[], { only, time }: Query): Row[] {
   const isThen = ({ dueDate }: Row) => time?.by !== "due" || time.periods.some((period) => isWithin(period, dueDate));
   const isAsked = only?.matter?.[0] === "acconto";
   const advances = isAsked ? rows.filter((row) => row.restDue !== undefined && isThen(row)) : [];
-  return advances.length > 0 ? advances : rows;
+  // "Quanto devo pagare di acconti quest'anno?"
+  const isOfAll = time?.by === "due" && time.periods.some(isWholeYear);
+  const others = isOfAll ? rows.filter(({ kind }) => !kind.includes("iva")) : [];
+  return advances.length > 0 ? [...advances, ...others] : rows;
 }
 
 /** "Quanto ho versato per dicembre?" What its VAT comes to has the advance. */

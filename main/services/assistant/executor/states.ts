@@ -118,7 +118,7 @@ const ofLastArrived: Judge = (candidates, query) => {
 };
 
 /** What was due in the last year in which any tax was paid; anything else as it is. */
-function ofLastYear(rows: Row[]): Row[] {
+export function ofLastYear(rows: Row[]): Row[] {
   const paid = rows.filter((row) => row.rows === "taxes" && row.states.includes("paid"));
   const year = latest(paid.map(({ dueDate = "" }) => dueDate))?.slice(0, 4);
   return year ? paid.filter(({ dueDate }) => dueDate?.startsWith(year)) : rows;

@@ -5,6 +5,7 @@ import { counted } from "../../../../shared/text";
 import { isNothing } from "../executor/found";
 import { asDue } from "../executor/matching";
 import { asksForRest, countOf, daysOf, isLate, lateCostOf, sumOf } from "../executor/worth";
+import { instalmentIn } from "../../taxes/instalments";
 import type { Kind, Query, Row, RowKind } from "../query";
 import { formatIsoDate } from "../text";
 
@@ -65,7 +66,10 @@ export function countText(rows: readonly Row[], query: Query): string {
   const parts = payments.filter(({ instalment }) => instalment).length;
   // "Quante rate mancano?"
   const dues = isInvoice && count === 1 ? new Set(rows.map(({ id }) => id)).size : 1;
-  const ofParts = parts > 0 && parts < count ? `, di cui ${parts} a rate` : "";
+  // "In quante rate pago l'IRES?"
+  const [first, ...more] = parts === count && rows.length === 1 ? payments : [];
+  const ofAll = more.length > 0 && instalmentIn(first!.title)?.count;
+  const ofParts = ofAll ? ` su ${ofAll} rate` : parts > 0 && parts < count ? `, di cui ${parts} a rate` : "";
   return `${dues > 1 ? `${dues} rate di ` : ""}${counted(count, one!, many!)}${ofParts}`;
 }
 
