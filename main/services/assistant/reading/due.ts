@@ -21,7 +21,7 @@ import { periodsOf } from "./values";
 
 // Of which time a query is, and whether of what is over or still to come: the same words mean either, by the day.
 
-const wasMoved = /\b(?:pagat|versat|incassat|entrat|arrivat|ricevut|spes|uscit|res|dat|fatt)[oiae]\b/;
+const wasMoved = /\b(?:pagat|versat|trattenut|incassat|entrat|arrivat|ricevut|spes|uscit|res|dat|fatt)[oiae]\b/;
 const will = "(?:h?e)?r(?:o|ai?|emo|anno)";
 /** "Incasso", but neither "l'incasso" nor "gli incassi" nor "il saldo" */
 export const isMoving = new RegExp(
@@ -174,8 +174,8 @@ export function paidThen(query: Query, { words, plain, past, due }: Sentence): Q
     const { from } = (state === "open" ? due : past).period;
     return { ...at(around(from, "mese")), only: { ...only, matter: ["acconto"] } };
   }
-  const isPaidThen =
-    time?.by === "due" || (time?.by === "taxPeriod" && time.periods.every(({ from, to }) => from === to));
+  // No tax is owed for "gli ultimi tre mesi" from day to day.
+  const isPaidThen = time?.by === "due" || (time?.by === "taxPeriod" && !time.periods.some(isOfMonths));
   if (!isPaidThen || value) return query;
   return { ...at(...time.periods.map(untilDue)), ...(/\bdi che mese\b/.test(plain) && { ask: ["purpose"] }) };
 }
