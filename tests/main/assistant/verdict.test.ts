@@ -519,7 +519,10 @@ test.each<[forms: [day: string, description?: string][], query: Partial<Query>, 
     /3 versamenti, .*1\.200,00 €\.\n.*\nMancano ancora: .* entro il 16\/09\/2026; .*, rata 5 di 5: .* entro il 16\/10\/2026\./,
   ],
   [
-    [["2026-06-30", "Rata 1 di 5"], ["2026-07-16", "Rata 2 di 5"]],
+    [
+      ["2026-06-30", "Rata 1 di 5"],
+      ["2026-07-16", "Rata 2 di 5"],
+    ],
     { ask: "number", only: { matter: ["saldo"] } },
     /: 2 versamenti su 5 rate, 800,00 €\.\n/,
   ],

@@ -270,7 +270,8 @@ export function withEstimate(query: Query, found: Found, rowsOf: RowsOf, context
   // Without a date the rule tells the next one.
   if (!estimate || (ask === "when" && found.rows.length === 0)) return told;
   // "Che scadenze ho nei prossimi mesi?" asks for days, too; what a company still has to pay is none of next year's.
-  const isOfDays = ask === "when" || rows.length > 1 || only.matter || found.rows.some(({ left }) => left !== undefined);
+  const isOfDays =
+    ask === "when" || rows.length > 1 || only.matter || found.rows.some(({ left }) => left !== undefined);
   const parts =
     found.rows.length === 0 ? [estimate] : isOfDays || isOfCompany ? [told.text, estimate] : [estimate, told.text];
   return { ...told, text: parts.join("\n"), isEmpty: false };

@@ -2,10 +2,10 @@ import { daysBetween } from "../../../../shared/dates";
 import { formatEuro } from "../../../../shared/format";
 import { exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
+import { instalmentIn } from "../../taxes/instalments";
 import { isNothing } from "../executor/found";
 import { asDue } from "../executor/matching";
 import { asksForRest, countOf, daysOf, isLate, lateCostOf, sumOf } from "../executor/worth";
-import { instalmentIn } from "../../taxes/instalments";
 import type { Kind, Query, Row, RowKind } from "../query";
 import { formatIsoDate } from "../text";
 
