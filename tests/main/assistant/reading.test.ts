@@ -1703,6 +1703,21 @@ test.each<[string[], Exchange["named"], object]>([
   [["qual è il mio cliente migliore?", "quanto?"], bestSince, { ...sold, only: ofStable, time: twelveMonths }],
   [["chi mi deve dei soldi?", "quanto?"], bestCustomer, { ...owed, per: "party" }],
   [["quanto ho fatturato a ottobre?", "quanto manca?"], undefined, { ...owed, time: october }],
+  [
+    ["quanto devo incassare a dicembre?", "e il prossimo?"],
+    undefined,
+    { ...owed, time: { by: "due", periods: during("2027-01-01", "2027-01-31") } },
+  ],
+  [
+    ["quanto devo incassare?", "di cui scaduto?", "e il resto per quando?"],
+    undefined,
+    { ...owed, ask: "when", time: { by: "due", periods: during("2026-11-20", "") } },
+  ],
+  [
+    ["quanto mi deve il canile?", "e la scuderia?", "che differenza c'è?"],
+    undefined,
+    { ...owed, per: "party", first: most, only: { party: ["stable", "kennel"] } },
+  ],
 ])("%j changes one part", async (questions, named, query) => {
   expect(await read(questions, owner, named)).toEqual([{ is: "query", query }]);
 });

@@ -195,7 +195,7 @@ test.each<[asked: string, query: Partial<Query>, told: string | RegExp]>([
   [
     "Chi paga in ritardo?",
     { rows: ["collections"], value: "days", per: "party", first: most("days"), time: ever },
-    /^Rossi: 31 giorni di ritardo.*\nIncassi.*:\n- Rossi: .*$/,
+    /^Adesso in ritardo: Bianchi da 67 giorni .* Finora: Rossi: 31 giorni di ritardo.*\nIncassi.*:\n- Rossi: .*$/,
   ],
   [
     "Il cliente che ha comprato di meno? With an invoice that was refused it is another one.",

@@ -381,7 +381,7 @@ test("who owes since July isn't punctual, and an instalment is held against its 
   expect(plain(answerQuery({ ...query, first: { which: "least", of: "days" } }, alone).text)).toMatch(
     /^Bianchi: .* Adesso in ritardo: Bianchi da 106 giorni/,
   );
-  expect(plain(worst.text)).toMatch(/^Verdi: .* Adesso in ritardo: Bianchi da 106 giorni \(1\.220,00 €\)\.\n/);
+  expect(plain(worst.text)).toMatch(/^Adesso in ritardo: Bianchi da 106 giorni \(1\.220,00 €\)\. Finora: Verdi: .*\n/);
 
   // Of somebody it is asked whether he owes anything that is late, of an invoice how it was paid.
   const paid = keeping({ ...firm, cashLedgerDocuments: [], invoices: [sold("4", "Neri", "2026-05-01", "2026-05-31")] });

@@ -65,7 +65,8 @@ export function withDebtorsNow(told: Told, { query, groups }: Found, rowsOf: Row
   const [worst] = groups;
   const wasLate = worst?.rows.filter((row) => daysOf(row) > 0) ?? [];
   const isUsual = !worst || wasLate.length * 2 < worst.rows.length;
-  const isFirst = first.which === "most" && isUsual && debtors[0]!.days > (worst?.days ?? 0);
+  const much = isUsual ? 1 : debtors.some(({ key }) => key === worst.key) ? 3 : 2;
+  const isFirst = first.which === "most" && debtors[0]!.days > much * (worst?.days ?? 0);
   if (!isFirst) return { ...told, text: [`${answer} ${now}`, ...lines].join("\n") };
   const named = namedIn(debtors.flatMap(({ rows: own }) => own));
   return { ...told, text: [`${now} Finora: ${answer}`, ...lines].join("\n"), named };

@@ -7,7 +7,7 @@ import type { AiContext } from "../context";
 import { type Found, isNothing, type RowsOf } from "../executor/found";
 import { isWithin } from "../executor/matching";
 import { run } from "../executor/run";
-import { asksForTotal } from "../executor/worth";
+import { asksForTotal, sumOf } from "../executor/worth";
 import { isOver, isWholeYear, yearOf, yearsLater } from "../executor/years";
 import { billedFee, billedFor, ever, incomeTaxes, type Kind, movedForAll, type Query, type Row } from "../query";
 import { sources } from "../rows/rows";
@@ -29,8 +29,11 @@ export function byPartyOf({ amounts, ...query }: Query, rowsOf: RowsOf): Query |
   if (!isOfSum) return undefined;
   const all: Query = { ...query, ask: "amount" };
   // What doesn't count yet stands beside the sum.
-  const isShort = unissuedIn(run(all, rowsOf)).length > 0;
-  return isShort ? all : { ...all, per: "party", first: { which: "most", of: "amount" } };
+  const found = run(all, rowsOf);
+  const { before } = found;
+  const isShort = !before && unissuedIn(found).length > 0;
+  const isLess = before && sumOf(found.rows, all) < sumOf((before.sameDays ?? before.whole).rows, all);
+  return isShort ? all : { ...all, per: "party", first: { which: isLess ? "least" : "most", of: "amount" } };
 }
 
 /** "Luce e telefono quanto fanno?", "quanto devono Rossi e Bianchi?" Each is told by itself, and the sum. */

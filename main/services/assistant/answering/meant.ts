@@ -3,7 +3,7 @@ import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
 import { run } from "../executor/run";
 import { isOver } from "../executor/years";
-import { billedFor, ever, isEver, otherSide, type Query, type RowKind } from "../query";
+import { billedFor, ever, isEver, movedForAll, otherSide, type Query, type RowKind } from "../query";
 import { tradesWithheldFrom } from "../rows/taxes";
 import { listed, ofTime, partyNames, periodLabel } from "../writer/labels";
 import { isOpen } from "../writer/states";
@@ -104,6 +104,17 @@ const ofAnyTime: Rule = (query, rowsOf) => {
   return isOfTime && { query: other, said: after(`Nel periodo ${timeOf(query)}: nulla. Di altri periodi:`) };
 };
 
+/** "Rossi ha pagato la rata di giugno?" What is paid in parts was billed before: they are called by the day they fall due. */
+const ofInstalmentThen: Rule = ({ rows, state, only, time, ask }, rowsOf) => {
+  if (time?.by !== "own" || !state || !(only?.party ?? only?.matter)) return undefined;
+  const all = run({ rows, only, ask: "amount", time: ever }, rowsOf).rows;
+  const document = all.flatMap(({ dues, documentId }) => (dues && documentId) || []);
+  const due: Query = { rows, state, ask, only: { ...only, document }, time: { ...time, by: "due" } };
+  const moved = movedForAll(rows);
+  if (document.length === 0 || !moved) return undefined;
+  return { query: run(due, rowsOf).rows.length > 0 ? due : { ...due, rows: moved, state: undefined, ask: "when" } };
+};
+
 /** "Quanto devo alla cartiera?" - "e l'anno scorso?" Of a year that is over nothing is owed: what was bought stands beside. */
 const ofWhatWasBilled: Rule = (query) => {
   const { state, ask, only, time, per } = query;
@@ -161,6 +172,7 @@ export const meantInstead: readonly Rule[] = [
   ofRoundSum,
   ofOtherSide,
   ofInvoicesThen,
+  ofInstalmentThen,
   ofAnyTime,
   ofWhatWasBilled,
   ofDuesThen,

@@ -58,7 +58,7 @@ export function asksOfOther(sentence: Sentence, { query, section }: Spoken, thin
   if (section || !query || !isOfTrade(query)) return false;
   const said = sentence.words.join(" ");
   const [, of, rest] =
-    /^(?:(?:e|ma|solo) )*(di |con |co[il] |tra )?(?:(?:il|lo|la|l|i|gli|le) )?(.+)$/.exec(said) ?? [];
+    /^(?:(?:e|ma|solo) )*(di |con |co[il] |tra )?(?:(?:il|lo|la|l|i|gli|le) )?(.+?)(?: invece)?$/.exec(said) ?? [];
   const named = thingsIn(sentence, things).map(([thing = ""]) => inFull(thing, sentence));
   return named.length > 0 && named.join(" e ") === rest && (of !== undefined || query.rows.join() === "purchases");
 }
@@ -67,9 +67,11 @@ export function asksOfOther(sentence: Sentence, { query, section }: Spoken, thin
 export function ofOtherThing(
   found: Query,
   said: string[] | undefined,
-  { query }: Spoken,
+  { query: last, series }: Spoken,
   isThere: (query: Query) => boolean,
 ): Query {
+  // "Quanto spendo di luce?" - "la bolletta più alta?" - "e di gas?" is asked of all.
+  const query = (last!.first?.of === "amount" && series.findLast(({ first }) => !first)) || last;
   const { company } = query!.only ?? {};
   const asked = (matter?: string[]): Query => ({
     ...query!,
@@ -118,13 +120,9 @@ export function askedAgain(sentence: Sentence, found: Query, spoken: Spoken): Qu
       : ((query.per === "month" && past ? periodsOf(past) : time?.periods) ?? []);
   const [before, period] = [query.time?.periods[0], periods[0]];
   if (!period) return undefined;
-  // "Abbiamo pagato Enel?" - "e l'anno scorso?"
-  if (!query.time && query.state === "paid" && isOfTrade(query)) return { ...query, time: { periods, by: "own" } };
   if (!before?.from) return undefined;
   const { against, per, first } = query;
   const isHeld = against && "time" in against;
-  // "Maggio è meglio di aprile?" - "e di maggio dell'anno scorso?" takes the place of what it is held against.
-  if (isHeld && !isNamed && period.from === moved(before, -12).from) return { ...query, against: { time: period } };
   // "Rispetto all'anno prima" goes along with it.
   const held = isHeld && moved(period, monthsApart(before.from, against.time.from));
   const isOfMonths = per && times.has(per) && monthsOf(period).length < 2;
@@ -132,7 +130,7 @@ export function askedAgain(sentence: Sentence, found: Query, spoken: Spoken): Qu
     ...query,
     // "E quella di agosto?" is another part.
     only: only?.instalment ? { ...only, instalment: undefined } : only,
-    first: first && { ...first, after: undefined },
+    first: first && first.which !== "next" ? { ...first, after: undefined } : undefined,
     time: { periods, by: query.time!.by },
     ...(held && { against: { time: { from: held.from, to: held.to } } }),
     ...(isOfMonths && { per: undefined, first: undefined }),

@@ -1,16 +1,15 @@
 import type { Counterparty } from "../../../../shared/contracts";
-import { addDaysIso, todayUtc } from "../../../../shared/dates";
+import { addDaysIso, daysBetween, todayUtc } from "../../../../shared/dates";
 import type { Kind, Period, Query, QueryFilter, RowKind } from "../query";
-import { billedFor, ever, incomeTaxes, movedFor, otherSide } from "../query";
+import { ever, incomeTaxes, movedFor, otherSide } from "../query";
 import { ownWords } from "./again";
 import { ifPaid, latePayment, ofInstalments } from "./due";
 import { isMark, isTime } from "./names";
-import { isYear } from "./periods";
+import { isYear, shifted } from "./periods";
 import type { Sentence } from "./sentence";
 import { lastAsked, type Spoken, together } from "./spoken";
 import { thingsIn } from "./things";
 import { around } from "./time-forms";
-import { isOver } from "./times";
 import { ofTrade, periodsOf, some, traded } from "./values";
 
 // "E in tutto?", "e il resto?", "e dopo?", "e l'IRES?", "quanto?" Who says one part of what was asked changes that part alone:
@@ -28,6 +27,7 @@ const isOwed = ({ state }: Query) => state === "open" || state === "late";
 const isOfTaxes = ({ rows }: Query) => rows.join() === "taxes";
 const monthOf = (month: string): Period => around(`${month}-01`, "mese");
 const rest = { which: "next", of: "date" } as const;
+const fromToday = () => ({ periods: [{ from: todayUtc(), to: "" }], by: "due" as const });
 
 /** The narrowest part of what was asked is the first to go. */
 const narrow = ["document", "instalment", "matter", "party", "kind", "company"] as const;
@@ -59,12 +59,15 @@ const inAll: Rule = (said, last, { series }) => {
 };
 
 export const restSaid =
-  /^(?:(?:e|ma) )*(?:(?:co[nl]|a|di|da|per|su) )?(?:il resto|le altre(?: tasse)?|(?:chi|cos|che) altro)$/;
+  /^(?:(?:e|ma) )*(?:(?:co[nl]|a|di|da|per|su) )?(?:il resto(?: (?:per )?quando\b.*)?|le altre(?: tasse)?|(?:chi|cos|che) altro)$/;
 
 /** "Quanto devo a Rossi?" - "e il resto?", "sono in ritardo con l'IVA?" - "e le altre?" */
 const theRest: Rule = (said, last) => {
   // "Quanta IVA ho pagato?" - "e il resto?" has still to be paid.
   if (!restSaid.test(said) || (said.endsWith("resto") && last.state === "paid" && isOfTaxes(last))) return undefined;
+  // "Di cui scaduto?" - "e il resto per quando?" isn't due yet.
+  if (last.state === "late" && last.ask !== "whether" && said.includes("resto"))
+    return { ...last, state: "open", ask: said.includes("quando") ? "when" : "amount", time: fromToday() };
   // Whether he has paid or not, he was told.
   const state = last.state === "paid" && !isOfTaxes(last) ? undefined : last.state;
   const apart: Query = { ...last, state, ask: "amount", first: undefined, per: undefined };
@@ -77,11 +80,21 @@ const theRest: Rule = (said, last) => {
 /** "Quando devo pagare l'IVA?" - "e dopo?", "e la prossima?" goes on from the day that was told. */
 const afterThat: Rule = (said, last, spoken, sentence) => {
   const { state, only: { matter: [part] = [] } = {}, time } = last;
-  const isNext = /^(?:poi|(?:(?:la|lo|il|quell[ao]) )?(?:dopo|prossim\w|successiv\w|seguente)(?: quando(?: \w+)?)?)$/;
+  const isNext =
+    /^(?:poi|(?:(?:la|lo|il|quell[ao]) )?(?:dopo|prossim\w|successiv\w|seguente)(?: ancora| quando(?: \w+)?)?)$/;
   const [until = ""] = [spoken.named.due ?? "", time?.by === "due" ? time.periods.at(-1)!.to : ""].sort().reverse();
   const isAhead = until >= todayUtc() && state !== "paid";
   const isGone = state === "late" || state === "paid" || part === "saldo";
   if (!isNext.test(said) || !(isOfTaxes(last) || isOwed(last)) || !(isAhead || isGone)) return undefined;
+  // "Cosa scade questa settimana?" - "e la prossima?", but "e il prossimo?" is the next month.
+  const [{ from, to } = { from: "", to: "" }] = (time?.by === "due" && !last.first && time.periods) || [];
+  if (
+    from &&
+    from < to &&
+    /^(?:la|quella) /.test(said) === daysBetween(from, to) < 7 &&
+    /^(?:la|il|quell\w) /.test(said)
+  )
+    return { ...last, time: { periods: [shifted({ from, to }, 1)], by: "due" } };
   const same = without(last, "document", "instalment", ...(part === "secondo" ? (["matter", "kind"] as const) : []));
   const next: Query = { rows: last.rows, only: same.only, state: "open", ask: "when", first: rest };
   if (!isAhead) return ofInstalments(next, sentence, spoken);
@@ -140,30 +153,6 @@ const howMuch: Rule = (said, last, { named }) => {
   return per === "month" && month ? { ...own, time: { periods: [monthOf(month)], by: "own" } } : undefined;
 };
 
-const stateSaid =
-  /^quell[aei] (?:gia |ancora )*(?:(da (?:pagare|versare)|non (?:pagat|versat|scadut)\w)|(?:pagat|versat)\w)$/;
-
-/** "E quelle già pagate?", "e quelle da pagare?" */
-const ofState: Rule = (said, last) => {
-  const [isSaid, owed] = stateSaid.exec(said) ?? [];
-  if (!isSaid || !isOfTaxes(last)) return undefined;
-  const same: Query = { ...last, first: undefined, ask: "amount" };
-  const ahead = { periods: [{ from: todayUtc(), to: "" }], by: "due" as const };
-  if (owed) return { ...same, state: "open", time: said.includes("scadut") ? ahead : undefined };
-  const begun = last.time?.periods.every(({ from }) => from <= todayUtc()) && last.time.periods;
-  return { ...same, state: "paid", time: { periods: begun || [around(todayUtc(), "anno")], by: "own" } };
-};
-
-/** "Quanto ho fatturato ad aprile?" - "quanto manca?" Of what was billed that is its own rest, of what came in all that is open. */
-const stillMissing: Rule = (said, last) => {
-  const isAsked = /^quanto (?:[mc]i )?(?:manca|(?:manca|resta) da (?:incassare|pagare))$/.test(said);
-  const kind = last.rows.join() as RowKind;
-  if (!isAsked || last.state || last.value || !otherSide[kind]) return undefined;
-  const billed = billedFor[kind];
-  const open: Query = { ...last, state: "open", ask: "amount", per: undefined, first: undefined };
-  return billed ? { ...open, rows: [billed], time: undefined } : open;
-};
-
 const isLeft =
   /^(?:(?:dopo|poi|alla fine|in banca|sul conto) )*(?:quanto|cosa|che) (?:mi|ci|gli|le) (?:rest|riman|rimarr|avanz)\w+(?: (?:dopo|poi|alla fine|sul conto|in banca|in cassa|in mano|in tasca))*$/;
 
@@ -198,19 +187,6 @@ const muchOfTax: Rule = (_, last, { named }, sentence) => {
   const time = past ? { periods: periodsOf(past), by: was ? ("taxPeriod" as const) : ("due" as const) } : last.time;
   const only = { ...last.only, company, matter };
   return { rows: last.rows, state: was ? undefined : "open", ask: "amount", only, time };
-};
-
-/** "L'acconto IVA l'avevo versato?" - "e il resto quando l'ho saldato?" An advance leaves the rest of its own period. */
-const restOfAdvance: Rule = (said, { rows, only }, { named }, { plain }) => {
-  const [from, to] = named.period ?? [];
-  const isAsked = /\bil (?:resto|rimanente|saldo)\b(?! de)/.test(said) && rows.join() === "taxes";
-  if (!isAsked || only?.matter?.[0] !== "acconto" || !from || !to) return undefined;
-  const isPaid = isOver(plain);
-  // Its own amount is told with its day: what the period came to has the advance.
-  const asked = isPaid || said.includes("quando") ? "when" : "amount";
-  const ask = /\bquan/.test(said) ? asked : "whether";
-  const time = { periods: [{ from, to }], by: "taxPeriod" as const };
-  return { rows, state: isPaid ? "paid" : "open", ask, only: { ...only, matter: undefined }, time };
 };
 
 const before =
@@ -300,6 +276,19 @@ export function whyRefused({ plain, words }: Sentence, { named, company }: Spoke
   return { rows: ["sales"], state: "refused", ask: "why", only: { company, document } };
 }
 
+const difference = /^(?:(?:quanto|che) )?(?:(?:c e )?(?:di |la )?differenza(?: c e)?(?: (?:tra|fra) .*)?|di quanto)$/;
+
+/** "Quanto devo a Rossi?" - "e a Bianchi?" - "che differenza c'è?", "chi di più?" - "chi di meno?" - "di quanto?" */
+const betweenTwo: Rule = (said, last, { told, series: [, before] }) => {
+  if (!difference.test(said) || last.against || last.rows.some((one) => one !== "taxes" && !ofTrade.has(one)))
+    return undefined;
+  const key = (last.only?.party ?? last.per === "party") ? "party" : "company";
+  const [now, then] = [last, before].map((one) => one?.only?.[key]);
+  const areTwo = now?.length === 2 || (then && String(then) !== String(now)) || (last.first && before?.first);
+  const both = { ...last.only, [key]: told[key].slice(0, 2) };
+  return areTwo ? { ...last, ask: "amount", only: both, per: key, first: { which: "most", of: "amount" } } : undefined;
+};
+
 /** "Chi non ha pagato l'IVA?" - "e tra i mensili?" is asked of those alone, "e contando anche i mensili?" of all. */
 const ofSuch: Rule = (said, { only, ...last }) => {
   const [, name = ""] = /^(?:(?:tra|fra|solo|per) )?(?:i )?(mensil|trimestral|forfettar)i$/.exec(said) ?? [];
@@ -314,7 +303,8 @@ const ofSuch: Rule = (said, { only, ...last }) => {
 /** "Di chi mi posso fidare di più?" - "e di chi meno?", "e il meno?" is the other end of what was told. */
 const otherEnd: Rule = (said, { first, ...last }, { text }) => {
   const [, way] =
-    /^(?:(?:d[ia]|a|su|con) )?(?:chi|qual\w*|il|la)(?: (?:e|il|la|mi|ci|di))* (piu|meno)$/.exec(said) ?? [];
+    /^(?:(?:d[ia]|a|su|con) )?(?:chi|qual\w*|il|la)(?: (?:e|il|la|mi|ci|di))* (piu|meno|meglio|peggio)$/.exec(said) ??
+    [];
   const isOfEnd = first && /^(?:most|least)$/.test(first.which) && first.of !== "date";
   // "Chi paga puntuale e chi no?" - "di quanti giorni sfora?" is no punctual one.
   const isLate = first?.which === "least" && first.of === "days" && /^di quant\w+ (?:giorni )?sfora\b/.test(said);
@@ -323,8 +313,7 @@ const otherEnd: Rule = (said, { first, ...last }, { text }) => {
 };
 
 const rules: readonly Rule[] = [
-  restOfAdvance,
-  ...[inAll, theRest, afterThat, ofTax, ofOthers, howMuch, ofState, stillMissing],
+  ...[inAll, theRest, afterThat, ofTax, ofOthers, howMuch, betweenTwo],
   ...[otherEnd, ofSuch, toOtherMonth, paidLater, leftOncePaid, daysOfAll, muchOfTax, allBefore, addedThere],
 ];
 
@@ -370,13 +359,6 @@ export function stillOfSame(query: Query, { plain, companies, parties, words }: 
   const areListed = isOfList && (before.only ?? before.state ?? before.time) && ofThem.test(plain);
   if (isOpen && areListed && named.company && !ofAnyone.test(plain))
     return { ...query, only: { ...only, company: named.company } };
-  // "Il fornitore più caro?" - "l'abbiamo pagato?"
-  const isOfFirst =
-    before.per === "party" &&
-    before.first &&
-    /\b(?:l[oae]?|gli) (?:(?:abbiamo|ho) \w+t[oaie]\b|pag|dev|dobb)/.test(plain);
-  if (isOpen && isOfFirst && named.party && rows.every((one) => traded.has(one)))
-    return { ...query, only: { ...only, party: named.party.slice(0, 1) } };
   if (section || String(before.rows) !== String(rows)) return query;
   // "Chi ci deve dei soldi?" - "quando scade?" Of a few each has his day; otherwise their names say nothing more.
   const areAll = (key: "party" | "company") =>
@@ -389,15 +371,20 @@ export function stillOfSame(query: Query, { plain, companies, parties, words }: 
   const isNarrower = only.kind ?? only.matter ?? only.party ?? only.document ?? only.instalment;
   const isWithout = !isNarrower && before.state === state && !/\b(?:tutt|total)/.test(plain);
   const isOfClient = before.only?.company?.length === 1 && isOpen && per !== "company" && !ofAnyone.test(plain);
+  // "Quanto mi deve Rossi?" - "la rata di giugno?", "devo ancora pagare la luce?" - "a chi?"
+  const isPart =
+    isOpen && !isNarrower && !per && /^(?:e |ma )*(?:l[ae]|il|quell\w) /.test(plain) && !ofAnyone.test(plain);
+  const isOfWhom = /^(?:e )?d?a chi$/.test(plain) && !isNarrower;
   const isOfTax = isOfTaxes(query) && !isNarrower && words.length < 6 && !ofAllTaxes.test(plain);
   // "Quanta IVA devo pagare?" - "l'ho già pagata?" is asked of that which was told, and of none before it.
   const isOfTold = isOfTaxes(query) && state === "paid" && before.state === "open" && !time && named.due;
   const { company, except, kind, matter } = before.only ?? {};
   const kept: QueryFilter = {
     party: isNamed("party") ? only.party : areFew ? named.party : undefined,
+    ...(isPart && words.length < 6 && before.only?.party && { party: before.only.party }),
     company: isOfClient ? company : isNamed("company") ? only.company : undefined,
     ...(isWithout && except && { except }),
-    ...(isOfTax && { kind, matter }),
+    ...((isOfTax || isOfWhom) && { kind, matter }),
   };
   const due = isOfTold && { periods: [{ from: isOfTold, to: isOfTold }], by: "due" as const };
   return tidy({ ...query, only: { ...only, ...kept }, ...(due && { time: due }) });

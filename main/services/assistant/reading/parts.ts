@@ -198,6 +198,9 @@ function askOf(label: string): Query["ask"] {
 const isOfOrder =
   /\b(?:regola\w*|posto|ordine|pari|ok|problem\w+|ritard\w+|indietro)\b|mess[oaie] xazienda|xazienda.* mess[oaie]\b/;
 
+/** "La più urgente", "quale pago prima?" is overdue, if any is: it isn't the next one. */
+const comesFirst = /\b(?:urgent\w+|cominci\w+|(?:pag\w+|vers\w+|scadeva|per|la) prim[ao])\b/;
+
 /** The query that was chosen. */
 export function queryOf(
   choices: Choices,
@@ -213,8 +216,10 @@ export function queryOf(
   const chosen = <Value>(own: Values<Value>, part: keyof Choices): Value | undefined => own[labelOf(part) ?? ""];
   const [rows = "", state, value] = choices.what[0]!.label.split("/");
   const [order, place] = (labelOf("first") ?? "").split("+");
-  const [which, of] = order!.split("-") as [NonNullable<Query["first"]>["which"], NonNullable<Query["first"]>["of"]];
   const per = labelOf("per") as Query["per"];
+  const isFirst = !per && (order === "next-date" ? comesFirst : /^(?:e )?la prima quando\b/).test(sentence.plain);
+  type First = NonNullable<Query["first"]>;
+  const [which, of] = (isFirst ? "least-date" : order!).split("-") as [First["which"], First["of"]];
   const time = chosen(values.time, "time");
   const asked = thingsIn(sentence, lexicon.things);
   const said = sentence.workers.length > 0 ? sentence.workers : asked.map(([first]) => first!);

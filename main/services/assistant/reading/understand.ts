@@ -1,4 +1,5 @@
 import { todayUtc } from "../../../../shared/dates";
+import { withNameOf } from "../known";
 import { ever, otherSide, type Period, type Query } from "../query";
 import { upperFirst } from "../text";
 import {
@@ -98,7 +99,8 @@ const asksAnew = /^(?:quant|qual|chi )\w*(?: \w+){4}/;
 
 const isOnline = /\bon ?line\b/i;
 
-function readIn(question: string, spoken: Spoken, known: Known, language: Language): Read {
+function readIn(said: string, spoken: Spoken, known: Known, language: Language): Read {
+  const question = withNameOf(said, spoken, known);
   const read = (rest: string, before: Spoken) => readAll(rest, before, known, language).asked;
   const asked = besides(question, spoken, known, language, read);
   return asked ? { asked, text: plainText(question) } : readAll(question, spoken, known, language);

@@ -29,7 +29,7 @@ export function countOfThem({ query, groups }: Found): string {
 /** "Rossi o Bianchi?" - "di quanto?" */
 export function differenceOfTwo({ query, groups }: Found): string[] {
   const { only, per, rows } = query;
-  const isNamed = (per === "party" && only?.party) || (per === "account" && only?.things);
+  const isNamed = ((per === "party" || per === "company") && only?.[per]) || (per === "account" && only?.things);
   const [one, other, ...others] = groups;
   if (
     !isNamed ||
