@@ -218,9 +218,12 @@ test("data are right though the evidence of a delivered invoice isn't kept", () 
 test("whether the data are right is told by checking them, where they come from by the text", async () => {
   const context = contextOf(firmOn("2026-05-15"), "partner", "alfa");
   const asked: Asked = { is: "section", section: "limiti-responsabilita/Numeri, date e norme" };
-  const told = async (question: string) =>
-    (await answerAll([asked], { question, context, installation: { resourcesDir: "resources" } })).content;
-  expect(await told("I calcoli sono corretti?")).toMatch(/^Dare e avere quadrano, /);
+  const told = async (question: string, check?: Check) =>
+    (await answerAll([{ ...asked, check }], { question, context, installation: { resourcesDir: "resources" } }))
+      .content;
+  expect(await told("I calcoli sono corretti?", { isReport: true })).toMatch(
+    /^Dare e avere quadrano, .*\nRisposta: controlli qualita dati per Alfa/s,
+  );
   expect(await told("Da dove prendi le cifre?")).toMatch(/^Numeri, date e norme:/);
 });
 

@@ -17,7 +17,6 @@ import {
   doubledBills,
   doublesAmong,
   flawsOf,
-  foundByCheck,
   missingNumbers,
   refusedInvoices,
   unfinishedOf,
@@ -51,9 +50,8 @@ function foundFor({ check = {}, about }: AskedCheck, isOfClients: IsAsked, rowsO
   if (isOfNumbers) return numbers(isAsked, period, context);
   const time: Query["time"] = period && { periods: [period], by: "own" };
   const missing = missingBefore({ rows: ["sales", "purchases"], ask: "amount", time, only: about }, rowsOf, context);
-  if (check.isReport && !check.isAgain)
-    return toldOf([missing ?? [], dataQuality(context)].flat().join("\n"), foundByCheck(context));
-  return allWrong(check, missing, isAsked, rowsOf, context);
+  const told = allWrong(check, missing, isAsked, rowsOf, context);
+  return check.isReport && !check.isAgain ? { ...told, text: `${told.text}\n${dataQuality(context)}` } : told;
 }
 
 /** "Ma sei sicuro?" What was done to find it out. */

@@ -18,7 +18,7 @@ export interface Check {
   isOfNumbers?: true;
   /** "E cosa devo fare?" */
   isOfRemedy?: true;
-  /** "Fammi il controllo qualità dati" */
+  /** "I calcoli sono corretti?" Whoever speaks of data, calculations or the audit gets the report, too. */
   isReport?: true;
   /** "Ma sei sicuro?" */
   isAgain?: true;

@@ -190,7 +190,7 @@ function checkIn(sentence: Sentence, { asked: told, named, listed }: Spoken, isD
     return { isOfNumbers: true, ...(past && isYear(past.period) && { period: past.period }) };
   const isShort = past && monthsOf(past.period).length <= 3 && !/\bnumer\w+ (?:\w+ )?fattur/.test(plain);
   if (isShort) return { period: past.period };
-  if (/\baudit\b|\bqualita\b/.test(plain)) return { isReport: true };
+  if (/\b(?:calcol[io]|dati|audit|qualita|prima nota)\b/.test(plain)) return { isReport: true };
   // "Vedi sbagli in ottobre?" - "e Rossi è pulito?"
   if (companies.length > 0 && !past && before?.period) return { period: before.period };
   return { ...besides };

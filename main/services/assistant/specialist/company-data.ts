@@ -8,9 +8,8 @@ import type { AiContext } from "../context";
 import { countOpenActiveInvoices, hasInvoiceTotalsMismatch, issuedInvoices, unclassifiedLines } from "../figures";
 import { openDeadlines } from "../open-work";
 import { hasModule } from "../roles";
-import { foundByCheck, isNumberedThroughout } from "../rows/flaws";
+import { isNumberedThroughout } from "../rows/flaws";
 import { conciseAnswer } from "../text";
-import { listOf, rowLine } from "../writer/rows";
 import { auditSummaryLine, limitsLine, listLine, monthLine, numbersLine, priorityLabel } from "./lines";
 
 // Answers over the data of the companies.
@@ -43,19 +42,12 @@ export function budgetGuidance({ profile }: AiContext): string {
 }
 
 export function dataQuality(context: AiContext): string {
-  const { companyName, invoices, movements, auditReport } = context;
+  const { companyName, invoices, movements } = context;
   const { debit, credit } = journalSides(movements);
-  // The audit may find what is no mistake in the figures: an invoice that isn't kept as it has to be.
-  const isFine = !auditReport.issues.some(
-    ({ severity, domain }) => severity === "critical" && domain !== "conservazione",
-  );
   const mismatched = invoices.filter(hasInvoiceTotalsMismatch).length;
   const open = countOpenActiveInvoices(invoices);
-  const flaws = listOf(foundByCheck(context), (row) => rowLine(row, context));
   return conciseAnswer([
     closeSentence(`Risposta: controlli qualita dati per ${companyName}`),
-    ...(flaws.length > 0 ? ["Non tutto torna, da controllare:", ...flaws] : []),
-    flaws.length === 0 && isFine ? "I numeri tornano, per quanto posso controllare." : undefined,
     numbersLine(context),
     monthLine(context),
     isNumberedThroughout(context) ? "Numerazione delle fatture emesse: nessun numero mancante." : undefined,
