@@ -10,6 +10,7 @@ import type { Sentence } from "./sentence";
 import { lastAsked, type Spoken, together } from "./spoken";
 import { thingsIn } from "./things";
 import { around } from "./time-forms";
+import { isOver } from "./times";
 import { ofTrade, periodsOf, some, traded } from "./values";
 
 // "E in tutto?", "e il resto?", "e dopo?", "e l'IRES?", "quanto?" Who says one part of what was asked changes that part alone:
@@ -189,6 +190,19 @@ const muchOfTax: Rule = (_, last, { named }, sentence) => {
   return { rows: last.rows, state: was ? undefined : "open", ask: "amount", only, time };
 };
 
+/** "L'acconto IVA l'avevo versato?" - "e il resto quando l'ho saldato?" An advance leaves the rest of its own period. */
+const restOfAdvance: Rule = (said, { rows, only }, { named }, { plain }) => {
+  const [from, to] = named.period ?? [];
+  const isAsked = /\bil (?:resto|rimanente|saldo)\b(?! de)/.test(said) && rows.join() === "taxes";
+  if (!isAsked || only?.matter?.[0] !== "acconto" || !from || !to) return undefined;
+  const isPaid = isOver(plain);
+  // Its own amount is told with its day: what the period came to has the advance.
+  const asked = isPaid || said.includes("quando") ? "when" : "amount";
+  const ask = /\bquan/.test(said) ? asked : "whether";
+  const time = { periods: [{ from, to }], by: "taxPeriod" as const };
+  return { rows, state: isPaid ? "paid" : "open", ask, only: { ...only, matter: undefined }, time };
+};
+
 const before =
   /^(?:quando (?:\w+ ){0,4})?(quell[aeio]|la volta) (?:(?:di|sull\w+ \w+) )?(?:prima|scorsa|precedent[ei])(?: invece)?(?: quando\b.*)?$/;
 
@@ -313,6 +327,7 @@ const otherEnd: Rule = (said, { first, ...last }, { text }) => {
 };
 
 const rules: readonly Rule[] = [
+  restOfAdvance,
   ...[inAll, theRest, afterThat, ofTax, ofOthers, howMuch, betweenTwo],
   ...[otherEnd, ofSuch, toOtherMonth, paidLater, leftOncePaid, daysOfAll, muchOfTax, allBefore, addedThere],
 ];
