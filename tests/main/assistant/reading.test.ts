@@ -1713,11 +1713,6 @@ test.each<[string[], Exchange["named"], object]>([
     undefined,
     { ...owed, ask: "when", time: { by: "due", periods: during("2026-11-20", "") } },
   ],
-  [
-    ["quanto mi deve il canile?", "e la scuderia?", "che differenza c'è?"],
-    undefined,
-    { ...owed, per: "party", first: most, only: { party: ["stable", "kennel"] } },
-  ],
 ])("%j changes one part", async (questions, named, query) => {
   expect(await read(questions, owner, named)).toEqual([{ is: "query", query }]);
 });

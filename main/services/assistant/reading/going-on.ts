@@ -290,19 +290,6 @@ export function whyRefused({ plain, words }: Sentence, { named, company }: Spoke
   return { rows: ["sales"], state: "refused", ask: "why", only: { company, document } };
 }
 
-const difference = /^(?:(?:quanto|che) )?(?:(?:c e )?(?:di |la )?differenza(?: c e)?(?: (?:tra|fra) .*)?|di quanto)$/;
-
-/** "Quanto devo a Rossi?" - "e a Bianchi?" - "che differenza c'è?", "chi di più?" - "chi di meno?" - "di quanto?" */
-const betweenTwo: Rule = (said, last, { told, series: [, before] }) => {
-  if (!difference.test(said) || last.against || last.rows.some((one) => one !== "taxes" && !ofTrade.has(one)))
-    return undefined;
-  const key = (last.only?.party ?? last.per === "party") ? "party" : "company";
-  const [now, then] = [last, before].map((one) => one?.only?.[key]);
-  const areTwo = now?.length === 2 || (then && String(then) !== String(now)) || (last.first && before?.first);
-  const both = { ...last.only, [key]: told[key].slice(0, 2) };
-  return areTwo ? { ...last, ask: "amount", only: both, per: key, first: { which: "most", of: "amount" } } : undefined;
-};
-
 /** "Chi non ha pagato l'IVA?" - "e tra i mensili?" is asked of those alone, "e contando anche i mensili?" of all. */
 const ofSuch: Rule = (said, { only, ...last }) => {
   const [, name = ""] = /^(?:(?:tra|fra|solo|per) )?(?:i )?(mensil|trimestral|forfettar)i$/.exec(said) ?? [];
@@ -328,7 +315,7 @@ const otherEnd: Rule = (said, { first, ...last }, { text }) => {
 
 const rules: readonly Rule[] = [
   restOfAdvance,
-  ...[inAll, theRest, afterThat, ofTax, ofOthers, howMuch, betweenTwo],
+  ...[inAll, theRest, afterThat, ofTax, ofOthers, howMuch],
   ...[otherEnd, ofSuch, toOtherMonth, paidLater, leftOncePaid, daysOfAll, muchOfTax, allBefore, addedThere],
 ];
 
