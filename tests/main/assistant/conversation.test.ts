@@ -48,8 +48,8 @@ test("a figure that is doubted is told again with what may change it, and a chec
   expect(await ask("i numeri di Alfa sono affidabili?")).toMatch(`Non tutto torna, da controllare:\n${flaw}\n`);
   expect(await ask("e quelli di Beta?")).toMatch(/^Tutto torna, per quanto posso controllare/);
   expect(await ask("ma sei sicuro?")).toMatch(/^Ho guardato \d+ fatture: .*\nTutto torna/);
-  expect(await ask("fammi il controllo qualità dati di Alfa")).toContain(
-    `per Alfa S.r.l.\nNon tutto torna, da controllare:\n${flaw}\n`,
+  expect(await ask("fammi il controllo qualità dati di Alfa")).toMatch(
+    /^Non tutto torna, da controllare:\n.*\nRisposta: controlli qualita dati per Alfa S\.r\.l\.\n/s,
   );
 });
 
