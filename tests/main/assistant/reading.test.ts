@@ -2655,7 +2655,9 @@ test.each([
 });
 
 test("who earns something for somebody isn't he", async () => {
-  expect(await read(["L'apprendista quanto mi fa guadagnare?"])).toMatchObject([{ untold: ["apprendista"] }]);
+  // Nothing that was sold is called so.
+  const known: Known = { ...owner, hasNothing: ({ only }) => only?.matter?.includes("apprendista") === true };
+  expect(await read(["L'apprendista quanto mi fa guadagnare?"], known)).toMatchObject([{ untold: ["apprendista"] }]);
 });
 
 test("whoever asks for the best payer doesn't mean the worst one, nor the other way round", async () => {

@@ -372,7 +372,7 @@ export function stillOfSame(query: Query, { plain, companies, parties, words }: 
   const areFew = ask === "when" && !query.first && traded.has(rows[0]!) && (named.party?.length ?? 6) < 6;
   const isNarrower = only.kind ?? only.matter ?? only.party ?? only.document ?? only.instalment;
   const isWithout = !isNarrower && before.state === state && !/\b(?:tutt|total)/.test(plain);
-  const isOfClient = before.only?.company?.length === 1 && isOpen && per !== "company" && !ofAnyone.test(plain);
+  const isOfClient = before.only?.company?.length === 1 && isOpen && !ofAnyone.test(plain);
   // "Quanto mi deve Rossi?" - "la rata di giugno?", "devo ancora pagare la luce?" - "a chi?"
   const isPart =
     isOpen && !isNarrower && !per && /^(?:e |ma )*(?:l[ae]|il|quell\w) /.test(plain) && !ofAnyone.test(plain);
@@ -381,7 +381,10 @@ export function stillOfSame(query: Query, { plain, companies, parties, words }: 
   // "Quanta IVA devo pagare?" - "l'ho già pagata?" is asked of that which was told, and of none before it.
   const isOfTold = isOfTaxes(query) && state === "paid" && before.state === "open" && !time && named.due;
   const { company, except, kind, matter } = before.only ?? {};
+  // "Quanto ho speso di siringhe?" - "è pagata?" Only one bill was told.
+  const isOfOne = isOpen && /^(?!.*\b(?:chi|tutt\w+)\b).*\bpag\w+$/.test(plain) && words.length < 4;
   const kept: QueryFilter = {
+    ...(isOfOne && ask === "whether" && named.document?.length === 1 && { document: named.document }),
     party: isNamed("party") ? only.party : areFew ? named.party : undefined,
     ...(isPart && words.length < 6 && before.only?.party && { party: before.only.party }),
     company: isOfClient ? company : isNamed("company") ? only.company : undefined,
@@ -389,7 +392,8 @@ export function stillOfSame(query: Query, { plain, companies, parties, words }: 
     ...((isOfTax || isOfWhom) && { kind, matter }),
   };
   const due = isOfTold && { periods: [{ from: isOfTold, to: isOfTold }], by: "due" as const };
-  return tidy({ ...query, only: { ...only, ...kept }, ...(due && { time: due }) });
+  const ofAll = isOfClient && per === "company" ? undefined : per;
+  return tidy({ ...query, per: ofAll, only: { ...only, ...kept }, ...(due && { time: due }) });
 }
 
 /** A time that nobody says anew is the one before, as what is asked now has it. */

@@ -109,8 +109,8 @@ export function besides(
   const again = before && (said === "questo" ? { ...before, ask: "whether" as const } : before);
   const asked =
     !(isAlone && before) && /\p{L}{2}/u.test(rest) ? read(rest, { ...spoken, query: before, ...others }) : undefined;
-  // "Gli altri hanno pagato tutto?" goes on from who was told, however few words it has.
-  const understood = asked?.is === "unsure" && asked.words.length === 0 ? asked.understood : undefined;
+  // "Gli altri hanno pagato tutto?" goes on from what was told, however few words it has.
+  const understood = asked?.is === "unsure" && asked.words.length === 0 ? (again ?? asked.understood) : undefined;
   const query = asked?.is === "query" ? asked.query : asked ? understood : again;
   const isTold = query?.rows.every(
     (one) =>

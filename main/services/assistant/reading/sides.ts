@@ -3,6 +3,7 @@ import { asksAgain, asksOfOther, asksTextAgain, isOfTrade } from "./again";
 import type { Guess, Guesses } from "./net";
 import type { Sentence } from "./sentence";
 import type { Spoken } from "./spoken";
+import { toPayBefore } from "./times";
 
 // What the words say beyond doubt of the rows that are asked for.
 
@@ -40,6 +41,8 @@ const sides: [said: RegExp, rows: RegExp][] = [
   [/\bx(?:fornitore|cliente) siamo (?:in )?pari\b/, /^(?:purchases|sales)\/paid\//],
   // "Quanti soldi mi dovrebbero uscire a luglio?"
   [/^(?:e|.*\bsoldi\b.*) usc\w+/, /^(?:payments|purchases|taxes)\S*\//],
+  // "Chiudo per ferie, cosa devo pagare prima?"
+  [toPayBefore, /^(?:purchases|taxes)\S*\/(?:open|late)\//],
   // "Il dentista è in ritardo con qualcosa?", "Tosi è in regola coi pagamenti?" A client of the firm owes both.
   [
     /\bxazienda (?:e|sta|risulta) (?:in (?:ritardo|arretrato|regola)|indietro) (?:con qual(?:cosa|che cosa)|co(?:n )?i pagamenti)$/,

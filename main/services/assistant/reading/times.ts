@@ -71,7 +71,7 @@ function withoutRejected(text: string, mentions: readonly Mention[]): string {
 }
 
 /** "Il 7 agosto chiudo per ferie, cosa devo pagare prima?" */
-const toPayBefore = /\b(?:pagare|versare|saldare) prima$/;
+export const toPayBefore = /\b(?:pagare|versare|saldare) prima$/;
 const fromDay = new RegExp(`\\b(?:il|dal) (\\d+)(?: al \\d+)?(?= .*${toPayBefore.source})`);
 
 /** What a plain text says of time, and the text with a mark in its place. */
