@@ -439,7 +439,7 @@ test.each<[question: string, query: Partial<Query>, told: RegExp]>([
     { rows: ["result"], ask: "overview", per: "company" },
     /^Niente di scaduto: \d su 5\.\n(?!- Alfa)/,
   ],
-  ["Alfa ha problemi?", { rows: ["result"], ask: "overview" }, /^Ci sono ritardi\. È scaduto:\n- IVA /],
+  ["Come va Alfa? Its figures, and not what is late.", { rows: ["result"], ask: "overview" }, /^Vendite, /],
   [
     "Alfa è in regola?",
     { rows: ["result"], ask: "overview", isOfOrder: true },

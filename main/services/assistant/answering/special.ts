@@ -164,10 +164,9 @@ export function overview(
 ): Told | undefined {
   if (ask !== "overview") return undefined;
   const isOfParty = Boolean(only?.party?.length);
-  const isOfNow = !isOfParty && !time;
-  const isOfOne = isOfNow && context.companyCount === 1;
-  const standing = isOfOne && (standingUnknown(rowsOf, context)?.text ?? standingOfOne(rowsOf, context));
-  if (standing && isOfOrder) return { text: standing, named: {}, actions: [] };
+  const unknown = isOfParty || time ? undefined : standingUnknown(rowsOf, context)?.text;
+  if (isOfOrder && !isOfParty && !time && context.companyCount === 1)
+    return { text: unknown ?? standingOfOne(rowsOf, context), named: {}, actions: [] };
   // How somebody stands is told by what is owed, how he stood by what he bought.
   const parts = isOfParty ? (time ? ofParty.toReversed() : ofParty) : ofCompany;
   // What is open today says nothing of a time that is over.
@@ -184,7 +183,7 @@ export function overview(
   const text = told.flatMap((one, place) => one.text.split("\n").slice(0, found[place]!.before ? 2 : 1)).join("\n");
   const named: QueryFilter = isOfParty ? { ...only } : {};
   return {
-    text: `${standing ? `${standing}\n` : ""}${text || "Non risulta nulla nei tuoi dati."}`,
+    text: `${unknown ? `${unknown}\n` : ""}${text || "Non risulta nulla nei tuoi dati."}`,
     named,
     actions: told.flatMap(({ actions }) => actions),
   };
