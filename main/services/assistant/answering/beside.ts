@@ -141,8 +141,9 @@ export function withThingsFound(told: Told, { query, rows }: Found): Told {
   const isOther = isBought && !names.some((name) => isCalled(matter, name));
   const said = held ?? matter.slice(0, 1);
   const isShared = found.some((name) => said.some((thing) => isOfMore([thing], name)));
-  // "Quanti tablet ho venduto?" - "e di televisori?" Invoices are counted, and no pieces.
-  if (query.ask === "number" && /^(?:sale|purchase)s$/.test(query.rows.join()) && !query.only?.kind)
+  // "Quanti tablet ho venduto?" - "e di televisori?" Invoices are counted, and no pieces; what is still to be paid is no piece.
+  const isOfTrade = /^(?:sale|purchase)s$/.test(query.rows.join()) && !query.state && !query.only?.kind;
+  if (query.ask === "number" && isOfTrade)
     return { ...told, text: `Quanti pezzi non si sa, solo quante fatture. ${told.text}` };
   if (found.length === 0 || found.length > 3 || !(isOther || isShared)) return told;
   const called = listed(found.map((name) => `"${name}"`));

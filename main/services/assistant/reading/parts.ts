@@ -89,7 +89,7 @@ const timesRanked: Record<string, string> = { trimestre: "quarter", mese: "month
 /** "In che trimestre ha lavorato di più?" Which times are ranked is said by the words. */
 function groupedBy({ plain }: Sentence, guesses: Guess[]): Guess[] {
   const [, said = ""] = /\b(?:che|quale?) (trimestre|mese|anno)\b/.exec(plain) ?? [];
-  const per = Object.values(timesRanked).includes(guesses[0]!.label) && timesRanked[said];
+  const per = guesses[0]!.label !== "-" && timesRanked[said];
   return per ? [{ label: per, sureness: 1 }] : guesses;
 }
 
