@@ -1802,6 +1802,29 @@ test.each<[string[], Exchange["named"], Known, object]>([
     { ...vat, state: "paid", ask: "when", time: { by: "taxPeriod", periods: during("2025-12-01", "2025-12-31") } },
   ],
   [
+    ["l'acconto IVA l'ho versato?", "e la differenza quando è uscita?"],
+    { period: ["2025-12-01", "2025-12-31"] },
+    owner,
+    { ...vat, state: "paid", ask: "when", time: { by: "taxPeriod", periods: during("2025-12-01", "2025-12-31") } },
+  ],
+  // How often VAT is paid is still asked of VAT.
+  [
+    ["verso l'IVA ogni mese o ogni trimestre?", "e la prossima?"],
+    undefined,
+    owner,
+    { ...vat, state: "open", ask: "when", first: { which: "next", of: "date" } },
+  ],
+  // Each instalment has its own month.
+  [
+    ["la seconda rata IRES l'ho pagata a luglio?", "di quanto era la prima?"],
+    undefined,
+    owner,
+    {
+      ...{ rows: ["taxes"], state: "paid", ask: "amount", only: { kind: ["ires"], instalment: 1 } },
+      time: { by: "due", periods: during("2026-01-01", "2026-12-31") },
+    },
+  ],
+  [
     ["l'IVA di settembre l'ho versata?", "e quelle di prima quando?"],
     undefined,
     owner,
@@ -2635,6 +2658,9 @@ test("a client of the firm has his own day, the same month as the one before, an
   expect(await queryAfter(after, "Agricola Montebello nello stesso mese?")).toMatchObject({
     only: { company: ["farm"] },
     time: { by: "due", periods: during("2026-12-01", "2026-12-31") },
+  });
+  expect(await queryAfter("Quanto entra a gennaio a Montebello?", "E quanto esce?")).toMatchObject({
+    time: { by: "due", periods: during("2027-01-01", "2027-01-31") },
   });
   expect(await queryAfter("Montebello ha pagato la luce?", "E altri fornitori scaduti?")).toMatchObject({
     rows: ["purchases"],

@@ -25,7 +25,7 @@ const wasMoved = /\b(?:pagat|versat|trattenut|incassat|entrat|arrivat|ricevut|sp
 const will = "(?:h?e)?r(?:o|ai?|emo|anno)";
 /** "Incasso", but neither "l'incasso" nor "gli incassi" nor "il saldo" */
 export const isMoving = new RegExp(
-  `\\b(?:pag|vers|(?<!\\bl )incass(?!i\\b)|entr|arriv|ricev|prend|d[eo]v|dobbiam|sald(?!o\\b))(?:h?i|o|a|e|h?iamo|ono|ano|${will})?\\b|\\btocca\\b`,
+  `\\b(?:pag|vers|(?<!\\bl )incass(?!i\\b)|entr|arriv|ricev|prend|d[eo]v|dobbiam|sald(?!o\\b)|esc|usci(?!te?\\b))(?:h?i|o|a|e|h?iamo|ono|ano|${will})?\\b|\\btocca\\b|\\bin uscita\\b`,
 );
 
 /** "Quanto devono di IVA per il trimestre?" What is paid of it nobody owes any more. */

@@ -79,7 +79,12 @@ const theRest: Rule = (said, last) => {
 };
 
 /** "Quando devo pagare l'IVA?" - "e dopo?", "e la prossima?" goes on from the day that was told. */
-const afterThat: Rule = (said, last, spoken, sentence) => {
+const afterThat: Rule = (said, asked, spoken, sentence) => {
+  // "Verso l'IVA ogni mese o ogni trimestre?" - "e la prossima?" is the next VAT.
+  const isOfRhythm = asked.rows.join() === "companies" && asked.ask.includes("vatRhythm");
+  const last: Query = isOfRhythm
+    ? { rows: ["taxes"], state: "late", ask: "when", only: { company: asked.only?.company, kind: ["iva"] } }
+    : asked;
   const { state, only: { matter: [part] = [] } = {}, time } = last;
   const isNext =
     /^(?:poi|(?:(?:la|lo|il|quell[ao]) )?(?:dopo|prossim\w|successiv\w|seguente)(?: ancora| quando(?: \w+)?)?)$/;
@@ -193,7 +198,8 @@ const muchOfTax: Rule = (_, last, { named }, sentence) => {
 /** "L'acconto IVA l'avevo versato?" - "e il resto quando l'ho saldato?" An advance leaves the rest of its own period. */
 const restOfAdvance: Rule = (said, { rows, only }, { named }, { plain }) => {
   const [from, to] = named.period ?? [];
-  const isAsked = /\bil (?:resto|rimanente|saldo)\b(?! de)/.test(said) && rows.join() === "taxes";
+  const isAsked =
+    /\b(?:il (?:resto|rimanente|saldo)|la differenza)\b(?! (?:de|tra|fra|con))/.test(said) && rows.join() === "taxes";
   if (!isAsked || only?.matter?.[0] !== "acconto" || !from || !to) return undefined;
   const isPaid = isOver(plain);
   // Its own amount is told with its day: what the period came to has the advance.

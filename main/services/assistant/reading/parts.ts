@@ -261,6 +261,9 @@ export function queryOf(
   query.time = timeBefore(query, sentence, spoken) ?? query.time;
   query.time ??= ofOtherSide(query, sentence, spoken.query);
   Object.assign(query, timeKept(query, sentence, spoken));
+  // "La seconda rata l'ho pagata a luglio?" - "di quanto era la prima?" Each has its own month of that year.
+  if (only.instalment && before?.only?.instalment && time && time === values.time.kept)
+    query.time = { ...time, periods: time.periods.map(({ from }) => around(from, "anno")) };
   // A certificate is written for the year before.
   if (query.value === "withheld" && only.kind?.includes("cu"))
     query.time ??= { periods: [shifted(around(todayUtc(), "anno"), -1)], by: "own" };
