@@ -2753,6 +2753,9 @@ test.each<[string[], Exchange["named"], Partial<Query>]>([
   ],
   // What was billed in a month fell due later.
   [["chi non ha ancora saldato la roba di ottobre?"], undefined, { rows: ["sales"], state: "open", time: october }],
+  // Whoever asks when isn't told "yes", and one buys from suppliers.
+  [["quando ha girato all'erario la ritenuta di settembre?"], undefined, { rows: ["taxes"], ask: "when" }],
+  [["quanto ho venduto a ottobre?", "da chi compra di più?"], undefined, { rows: ["purchases"], per: "party" }],
 ])("what is meant by %j", async (questions, named, query) => {
   expect(await read(questions, owner, named)).toMatchObject([{ query }]);
 });

@@ -42,6 +42,9 @@ const ranksNobody = /^(?!.*\b(?:chi|qual\w*|quell\w+)\b).*\b(?:mi|ci) d[eo]v\w+ 
 /** "A che rata siamo?", "come ha pagato?" ask for more than yes or no. */
 const asksMore = /\ba che rata\b|\bcome (?:l[aie]? )?(?:ho|ha|abbiamo|hanno) \w+t[oaie]\b/;
 
+/** "Quando ha versato la ritenuta?" is asked for the day. */
+const asksWhen = /^(?:e )?quando (?:l\w{0,2} )?(?:ho|ha|abbiamo|hanno)\b/;
+
 const takings = "(?:scontrini?|corrispettiv[oi])";
 const ofTakings = new RegExp(`\\b${takings}`);
 const ofInvoices = /\b(?:(?:di|per|con|su|in) (?:le )?|(?:del|col|sul|dal)le )fatture\b(?! di)/;
@@ -66,13 +69,14 @@ function payersOf({ plain }: Sentence, { label }: Guess, kind?: Guess): Guess[] 
 const tax = "(iva|ires|irap|irpef|inps|ritenut[ae])";
 const severalTaxes = new RegExp(`\\b${tax} (?:e|ed|piu) (?:\\w{1,5} )?${tax}\\b`);
 
-/** "Quanto ho pagato tra IRES e IRAP?" Each tax that is named is meant. */
+/** "Quanto ho pagato tra IRES e IRAP?" Each tax that is named is meant, and of "quanto devo dare allo Stato?" all are. */
 function taxesNamed({ plain }: Sentence, { label }: Guess): Guess[] | undefined {
   const said = new Set(
     (plain.match(new RegExp(`\\b${tax}\\b`, "g")) ?? []).map((one) => one.replace("ritenuta", "ritenute")),
   );
-  return label.startsWith("taxes/") && severalTaxes.test(plain)
-    ? [{ label: [...said].join("+"), sureness: 1 }]
+  const isOfAll = said.size === 0 && /\bquanto d[eo]\w+ (?:\w+ )?(?:allo stato|al fisco)\b/.test(plain);
+  return label.startsWith("taxes/") && (isOfAll || severalTaxes.test(plain))
+    ? [{ label: [...said].join("+") || "-", sureness: 1 }]
     : undefined;
 }
 
@@ -149,7 +153,8 @@ export function choicesFor(
   return {
     what: [what],
     ask: among("ask").map(({ label, sureness }) => {
-      const other = isOfPieces && label === "amount" ? "number" : isOfMore && label === "whether" ? "amount" : label;
+      const more = isOfMore ? "amount" : asksWhen.test(sentence.plain) ? "when" : label;
+      const other = isOfPieces && label === "amount" ? "number" : label === "whether" ? more : label;
       return { label: other, sureness };
     }),
     per: isHeld ? [{ label: "-", sureness: 1 }] : groupedBy(sentence, among("per")),

@@ -61,6 +61,15 @@ const sides: [said: RegExp, rows: RegExp][] = [
   [/\bnon .*\bo .*\btornat\w+ indietro\b/, /^sales\/unsent\//],
   // "Se mi pagano tutti quelli in ritardo quanto incasso?" is asked of these alone, and not of what would be in the bank.
   [/\bse\b.*\b(?:in ritardo|ritardatari|morosi|scadut[ie])\b.*\bquanto (?:incass|recuper)\w+$/, /^sales\/late\//],
+  // "L'IVA del secondo trimestre com'è messa?", "l'IVA di quel mese è a zero?" No text knows it.
+  [
+    /\bl iva (?:d\w+ )?(?:x\w+|quel \w+) (?:e (?:gia )?a zero|com e(?: mess\w+| andat\w+)?|come (?:la vedi|sta|va|siamo(?: messi)?))$/,
+    /^taxes\/-\/-$/,
+  ],
+  // "Da chi compra di più?"
+  [/\bda chi (?:\w+ )?compr\w+/, /^purchases\//],
+  // "Quanto in tutto, senza le sanzioni?"
+  [/\bsenza (?:(?:le|gli|contare) )*(?:sanzion|interess|penal|mult)\w+/, /^(?!\S*\/lateCost$)/],
   // "Quanto ho pagato di farina?" What was billed and is still open isn't paid, and flour is no tax.
   [
     /^(?!.*\b(?:iva|f24|tari|imu|ir\w{2,3}|in(?:ps|ail)|(?:tass|impost|tribut|contribut|ritenut|accont|sald|rat|sanzion|mult)\w+)\b).*\bquanto (?:ho|abbiamo|ha|hanno) (?:gia )?pagato (?:di|per|d)\b/,
