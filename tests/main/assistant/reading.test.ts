@@ -1713,6 +1713,12 @@ test.each<[string[], Exchange["named"], object]>([
     undefined,
     { ...owed, ask: "when", time: { by: "due", periods: during("2026-11-20", "") } },
   ],
+  [["quanto ho incassato a ottobre?", "il canile niente?"], undefined, { ...received, only: ofKennel, time: october }],
+  [
+    ["quanto è entrato a ottobre?", "e quanto è uscito?", "quindi siamo sotto?"],
+    undefined,
+    { rows: ["collections", "payments"], ask: "amount", time: october },
+  ],
 ])("%j changes one part", async (questions, named, query) => {
   expect(await read(questions, owner, named)).toEqual([{ is: "query", query }]);
 });

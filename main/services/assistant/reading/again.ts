@@ -98,7 +98,7 @@ export function shareOfFirst(query: Query, { parties }: Sentence, { query: befor
 }
 
 const small =
-  /^(?:e|ed|ma|poi|cui|invece|anche|solo|vero|allora|quindi|a|ad|al|da|dal|di|del|(?:a|da|de|ne)ll[oa]?|(?:a|da|de|co)(?:i|gli|lle)|co[ln]|in|nel|per|il|lo|la|le|gli|i|l|quell\w+|quest\w*)$/;
+  /^(?:e|ed|ma|no|poi|cui|pure|invece|anche|ne(?:mmeno|anche|ppure)|niente|nulla|solo|vero|allora|quindi|a|ad|al|da|dal|di|del|(?:a|da|de|ne)ll[oa]?|(?:a|da|de|co)(?:i|gli|lle)|co[ln]|in|nel|per|il|lo|la|le|gli|i|l|quell\w+|quest\w*)$/;
 
 /** "E nel 2025?", "e Bianchi?" Who names nothing but another time or somebody else asks the same again. */
 export function askedAgain(sentence: Sentence, found: Query, spoken: Spoken): Query | undefined {
@@ -106,12 +106,16 @@ export function askedAgain(sentence: Sentence, found: Query, spoken: Spoken): Qu
   if (!last || isOfText(sentence, spoken)) return undefined;
   // "Nient'altro?" - "anche Rossi?" Then he counts.
   const { apart: _, ...query } = last;
-  const { words, past, due } = sentence;
+  const { words, past, due, parties } = sentence;
+  // "Cosa devo pagare questa settimana?" - "e Rossi?" No tax is owed to him.
+  if (parties.length > 0 && query.rows.length > 1) query.rows = query.rows.filter((one) => one !== "taxes");
   const { time } = found;
   const [isOfTime, isNamed] = [words.some(isTime), words.some(isMark)];
   if (ownWords(sentence).length > 0 || query.only?.document || past?.comparedWith) return undefined;
   const only = isNamed ? ofOther(sentence, query) : query.only;
   if (isNamed && !only) return undefined;
+  // "Chi mi deve di più?" - "e poi?" - "e a Rossi?" begins with the first again.
+  if (isNamed && query.first) query.first = { ...query.first, after: undefined };
   if (!isOfTime) return isNamed || isOfArrears(sentence) ? { ...query, ...(only && { only }) } : undefined;
   // "Entra qualcosa questo mese?" - "e a ottobre?" What falls due is still to come, but not "il mese prima".
   const periods =

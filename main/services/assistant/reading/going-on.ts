@@ -287,6 +287,18 @@ const toOtherMonth: Rule = (said, { rows, only, time, per, first }, { named: { m
   return { rows, ask: "amount", only, time: when, against: { time: monthOf(other) } };
 };
 
+const balance =
+  /^(?:\w+ ){0,4}differenza$|^siamo (?:sotto|sopra|in (?:rosso|perdita|attivo|pari))$|^(?:cosa|quanto) .*\b(?:rest|riman|rimast|avanz)\w+$|^(?:e )?(?:uscit|entrat)o (?:di )?piu\b/;
+
+/** "Quanto è entrato a maggio?" - "e quanto è uscito?" - "quindi siamo sotto?" One is held against the other. */
+const ofBothSides: Rule = (said, { rows: [row, other], state, only, time }, { earlier }) => {
+  const isOther =
+    earlier?.rows.join() === (otherSide[row!] ?? "") &&
+    JSON.stringify([earlier?.only, earlier?.time]) === JSON.stringify([only, time]);
+  if (!balance.test(said) || state || !(isOther || other === "payments")) return undefined;
+  return { rows: movedFor[row!] ? ["result"] : ["collections", "payments"], ask: "amount", only, time };
+};
+
 const ofRefusal = /\b(?:perche|come mai)\b.*\b(?:hanno|stata) (?:scart|rifiut|respin)\w+$/;
 
 /** "Perché l'hanno rifiutata?" Of several that were told the first may be a draft. */
@@ -321,7 +333,7 @@ const otherEnd: Rule = (said, { first, ...last }, { text }) => {
 
 const rules: readonly Rule[] = [
   restOfAdvance,
-  ...[inAll, theRest, afterThat, ofTax, ofOthers, howMuch],
+  ...[inAll, theRest, afterThat, ofTax, ofOthers, howMuch, ofBothSides],
   ...[otherEnd, ofSuch, toOtherMonth, paidLater, leftOncePaid, daysOfAll, muchOfTax, allBefore, addedThere],
 ];
 

@@ -17,6 +17,8 @@ export interface Spoken extends Before {
   told: Record<"party" | "company", string[]>;
   /** What was asked for in a row, the latest first: "quanto mi deve Rossi?" - "e Bianchi?" */
   series: readonly Query[];
+  /** What was asked before the last question. */
+  earlier?: Query;
   /** What was to be paid, as long as it is only asked whether the money is there: "e quanto mi resta?" */
   toPay?: Query;
   /** What the last question was read as. */
@@ -42,6 +44,7 @@ export function spokenAfter(asked: Asked, text: string, named: Named = {}, befor
   };
   return {
     query: query ?? before.query,
+    earlier: query ? before.query : before.earlier,
     section: asked.is === "section" ? asked.section : undefined,
     text,
     party: whom("party"),
