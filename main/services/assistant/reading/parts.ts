@@ -201,7 +201,7 @@ function askOf(label: string): Query["ask"] {
 }
 
 const isOfOrder =
-  /\b(?:regola\w*|posto|ordine|pari|ok|problem\w+|ritard\w+|indietro)\b|mess[oaie] xazienda|xazienda.* mess[oaie]\b/;
+  /\b(?:regola\w*|posto|ordine|pari|ok|problem\w+|ritard\w+|indietro)\b|mess[oaie] xazienda|(?:xazienda.*|\bsta) mess[oaie]\b/;
 
 /** "La più urgente", "quale pago prima?" is overdue, if any is: it isn't the next one. */
 const comesFirst = /\b(?:urgent\w+|cominci\w+|(?:pag\w+|vers\w+|scadeva|per|la) prim[ao])\b/;
