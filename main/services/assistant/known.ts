@@ -20,7 +20,6 @@ import { answerQuery } from "./answering";
 import { type AiContext, contextCompanies } from "./context";
 import { stemOf } from "./executor/matching";
 import type { Known } from "./reading/sentence";
-import type { Spoken } from "./reading/spoken";
 import { normalizeQuestion } from "./text";
 
 // Whom and what the questions of a user may name.
@@ -170,20 +169,4 @@ function peopleOf(companies: readonly Company[], { users }: Snapshot) {
     const name = firstNameOf(user);
     return company && name ? [{ name, company }] : [];
   });
-}
-
-const inList = /^((?:e |ma )?)(?:il |(a)l )(prim|second|terz)o (?=(?:da )?quan|cosa|[mcs]i |ha |paga|dev|è |compra)/i;
-const pronoun = /^((?:e |ma )?)(?:(gli|a loro|a lui|a lei)|lui|lei|loro) (?=quan|dev|dov)/i;
-
-/** "Chi è il cliente migliore?" - "il secondo paga puntuale?", and after a tax "a loro quanto devo?" name somebody. */
-export function withNameOf(said: string, { series, query, party = [] }: Spoken, known: Known): string {
-  const list = series.find(({ per, first }) => /^[pc]/.test(per ?? "") && first?.which !== "least" && !first?.after);
-  const place = ["prim", "second", "terz"].indexOf((list && inList.exec(said)?.[3]) ?? "");
-  const told = query?.rows.join() === "taxes" ? party[0] : undefined;
-  const id = place < 0 ? told : known.namedOf?.(list!)[list!.per as "party"]?.[place];
-  const whom = id && [...known.partiesOf(undefined), known.companies].flat().find((one) => one.id === id);
-  const name = whom && ("denominazione" in whom ? whom.denominazione : whom.ragioneSociale);
-  return name
-    ? said.replace(place < 0 ? pronoun : inList, (_, before, to) => `${before}${to ? "a " : ""}${name} `)
-    : said;
 }

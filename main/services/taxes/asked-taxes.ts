@@ -82,10 +82,11 @@ function sameTaxes(books: Books, company: Company): SameTaxes {
     // "Acconti e saldi" may be any tax on income: its title says which. Under the flat rate there is only one.
     const isFlat = isFlatRate(company, dueDate);
     const taxOf = (said: string) => taxNamed(isFlat ? said.replace(/imposta sostitutiva/i, "irpef") : said);
+    const named = taxOf(title);
     const isOfTax = (one: ManualFiscalDeadline) =>
       one.type === type ||
       (type === "acconti_saldi" && (one.type === "ires" || one.type === "irpef")) ||
-      (taxOf(title) && one.type === "acconti_saldi" && taxOf(one.title) === taxOf(title));
+      (named && one.type === "acconti_saldi" && taxOf(one.title) === named);
     const same = known.filter((one) => isOfTax(one) && taxDueDate(one.dueDate) === dueDate);
     if (!pays || isReminder || type === "ritenute" || same.length === 0) continue;
     const paid = payments.get(taxKey(pays));

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import { regularOf } from "../../../main/services/assistant/executor/regular";
 import { run } from "../../../main/services/assistant/executor/run";
 import type { Query, Row } from "../../../main/services/assistant/query";
-import { regularOf } from "../../../main/services/assistant/writer/price";
 import { tell } from "../../../main/services/assistant/writer/tell";
 import { contextOf } from "../../support/assistant";
 import { firmOn } from "../../support/firm";

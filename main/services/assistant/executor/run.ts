@@ -1,7 +1,6 @@
 import { daysBetween, latest, monthsAfter, monthsApart, todayUtc } from "../../../../shared/dates";
 import { ascending } from "../../../../shared/lists";
 import { ever, isEver, type Period, type Query, type Row, times } from "../query";
-import { regularOf } from "../writer/price";
 import { isBounded, isExact, isOfDays } from "./bounds";
 import {
   arrearsOf,
@@ -21,6 +20,7 @@ import { type Found, isForgotten, type RowsOf } from "./found";
 import { emptyMonths, groupsOf, isOfAbsence, isRunning, perClient } from "./groups";
 import { inTime, isWithin, matchingRows, ofInstalment, withKnownMatter } from "./matching";
 import { latestCredit, nearest, ordered } from "./order";
+import { regularOf } from "./regular";
 import { inStateOf, isForAll, isInState, ofExchange } from "./states";
 import { asksForPayment, asksForRest, daysOf, isRefund, sumOf } from "./worth";
 import { arising, assumedYears, comparable, isOfPrice, yearsLater } from "./years";

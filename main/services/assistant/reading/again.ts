@@ -123,8 +123,7 @@ export function askedAgain(sentence: Sentence, found: Query, spoken: Spoken): Qu
       ? periodsOf(due.period.to < todayUtc() ? past : due)
       : ((query.per === "month" && past ? periodsOf(past) : time?.periods) ?? []);
   const [before, period] = [query.time?.periods[0], periods[0]];
-  if (!period) return undefined;
-  if (!before?.from) return undefined;
+  if (!before?.from || !period) return undefined;
   const { against, per, first } = query;
   const isHeld = against && "time" in against;
   // "Rispetto all'anno prima" goes along with it.

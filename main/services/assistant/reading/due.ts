@@ -29,7 +29,7 @@ export const isMoving = new RegExp(
 );
 
 /** "Quanto devono di IVA per il trimestre?" What is paid of it nobody owes any more. */
-export function stillOwed(query: Query, { plain }: Sentence): Query {
+function stillOwed(query: Query, { plain }: Sentence): Query {
   const { rows, state, value, ask, first, against } = query;
   const isOfSum = rows.join() === "taxes" && (ask === "amount" || ask === "number") && !state && !value;
   return isOfSum && !first && !against && isMoving.test(plain) ? { ...query, state: "open" } : query;
@@ -51,7 +51,7 @@ function ownVat({ rows, only }: Query, { past, due, plain }: Sentence): Period[]
 const isCalled = (month: string, plain: string) => plain.includes(monthNames[Number(month.slice(5, 7)) - 1]!);
 
 /** "Quanto incasso a marzo?", "mi tocca l'IVA a marzo?" in February: that is what falls due then, and no March that is over. */
-export function toCome(query: Query, { past, due, plain }: Sentence): Query {
+function toCome(query: Query, { past, due, plain }: Sentence): Query {
   const { rows, state = "open", value, time, only, ask } = query;
   const [next, last] = [due?.period.from ?? "", past?.period.to ?? ""];
   const today = todayUtc();
@@ -110,7 +110,7 @@ const paidFee = new RegExp(
 const feeOfMonth = new RegExp(`\\b${fee}(?: (?!\\w*(?:pag|sald))\\w+){0,4} (?:di|del) xmese`);
 
 /** What is withheld on a bill is owed once that is paid: the month is that of the bill. */
-export function ofBilledFee(query: Query, { words, plain }: Pick<Sentence, "words" | "plain">): Query {
+function ofBilledFee(query: Query, { words, plain }: Pick<Sentence, "words" | "plain">): Query {
   const { rows, only, state, time, ask } = query;
   const isWithheld = rows.join() === "taxes" && only?.kind?.join() === "ritenute";
   // "Quanto ho trattenuto a Rossi?" What is paid of it counts, too; that of December is due in January.
@@ -251,14 +251,14 @@ export function ofOtherSide({ rows, state, only }: Query, { plain }: Sentence, b
 }
 
 /** "Chi non paga mai in ritardo?" */
-export const neverLate = /(?<!\bcome )\bmai\b.*\b(?:ritard\w*|tardi)\b/;
+const neverLate = /(?<!\bcome )\bmai\b.*\b(?:ritard\w*|tardi)\b/;
 
 /** "Chi non ha pagato l'acconto IVA?", but neither what he risks nor when he has to. */
-export const hasNotPaid =
+const hasNotPaid =
   /^(?:(?:e|ma|c e|ci sono) )*(?:chi|qualcuno|qual(?:i|che) \w+|client[ei]|aziend[ae])(?: (?!non)\w+){0,3} non (?:[mc]i )?ha(?:nno)? (?:ancora )?(?:pagat|versat|saldat)\w\b(?!.*\b(?:c?os[ae]|come|quanto|quando|che|rischi\w+|sanzion\w+|dev\w+|puo|poi)\b)/;
 
 /** "C'è qualcuno che non ha versato il secondo acconto?" is asked for each of them, and not whether it is so. */
-export function whoHasNotPaid(query: Query, { plain }: Pick<Sentence, "plain">): Query {
+function whoHasNotPaid(query: Query, { plain }: Pick<Sentence, "plain">): Query {
   const isOfClients = query.rows.join() === "taxes" && !query.only?.company && hasNotPaid.test(plain);
   return isOfClients ? { ...query, ask: "amount", per: "company" } : query;
 }
@@ -270,7 +270,7 @@ const hasNone =
   /\bnon (?:(?:mi|ci|vi|gli|ne) )*(?:dev\w+|devo|e|sono|ha(?:nno)?(?: (?:ancora|mai|piu))? (?!(?:ancora |mai |piu )?\w+[ts]o\b))\b/;
 
 /** Whoever asks for those who don't have, owe or do something wants the others. */
-export function whoHasNone(query: Query, { plain }: Pick<Sentence, "plain">): Query {
+function whoHasNone(query: Query, { plain }: Pick<Sentence, "plain">): Query {
   const { rows, state, per, first } = query;
   const isOfWhom =
     (per === "party" || per === "company") && !first && /\b(?:chi|qual[ei]|quant[ei]|client[ei])\b/.test(plain);
@@ -300,7 +300,7 @@ function inDays(query: Query, { plain }: Sentence): Query {
 }
 
 /** "C'è qualcuno che salda sempre entro la scadenza?" is asked of somebody, and not whether all do. */
-export function whoIsPunctual(query: Query, { plain }: Pick<Sentence, "plain">): Query {
+function whoIsPunctual(query: Query, { plain }: Pick<Sentence, "plain">): Query {
   const { state, ...others } = query;
   const isPunctual = state === "inTime" || neverLate.test(plain);
   const isOfAnybody = query.ask === "whether" && !query.only?.party && /\b(?:qualcuno|clienti che|chi)\b/.test(plain);
@@ -310,7 +310,7 @@ export function whoIsPunctual(query: Query, { plain }: Pick<Sentence, "plain">):
 }
 
 /** "Quindi non devo soldi a nessuno?" The State is somebody, too. */
-export function owedToAll(query: Query, { plain }: Pick<Sentence, "plain">): Query {
+function owedToAll(query: Query, { plain }: Pick<Sentence, "plain">): Query {
   const { rows, state, ask, only } = query;
   const isOfAll = rows.join() === "purchases" && state === "open" && ask === "whether";
   const isOfSome = only?.party ?? only?.matter ?? only?.document;
@@ -322,7 +322,7 @@ const billThen =
   /\b(?:fattur|vendut|vendit|bollett|parcell)\w+ (?:d\w+ )?(?:quest\w* )?x(?:mese|trimestre|anno|settimana|giorno)/;
 
 /** "Quanto ho incassato delle fatture di maggio?" whenever it came; "Rossi ha pagato a maggio?" whatever for. */
-export function ofMoneyOrBill(query: Query, { words, past, plain }: Pick<Sentence, "words" | "past" | "plain">): Query {
+function ofMoneyOrBill(query: Query, { words, past, plain }: Pick<Sentence, "words" | "past" | "plain">): Query {
   const { rows, state, ask, only, time } = query;
   if (time?.by !== "own") return query;
   const isOfBill = billThen.test(words.join(" "));

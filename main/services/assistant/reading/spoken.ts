@@ -1,6 +1,7 @@
 import type { Named, Query, QueryFilter } from "../query";
 import type { Asked } from "./asked";
 import type { Before } from "./features";
+import type { Known } from "./sentence";
 
 /** What a conversation has come to: a question may go on from it. */
 export interface Spoken extends Before {
@@ -93,4 +94,20 @@ export function together(series: readonly Query[]): Pick<Query, "only" | "time">
     only: { ...only, ...(things.length > 1 && { things }) },
     time: times.length === series.length && last.time ? { ...last.time, periods: [...periods.values()] } : last.time,
   };
+}
+
+const inList = /^((?:e |ma )?)(?:il |(a)l )(prim|second|terz)o (?=(?:da )?quan|cosa|[mcs]i |ha |paga|dev|è |compra)/i;
+const pronoun = /^((?:e |ma )?)(?:(gli|a loro|a lui|a lei)|lui|lei|loro) (?=quan|dev|dov)/i;
+
+/** "Chi è il cliente migliore?" - "il secondo paga puntuale?", and after a tax "a loro quanto devo?" name somebody. */
+export function withNameOf(said: string, { series, query, party = [] }: Spoken, known: Known): string {
+  const list = series.find(({ per, first }) => /^[pc]/.test(per ?? "") && first?.which !== "least" && !first?.after);
+  const place = ["prim", "second", "terz"].indexOf((list && inList.exec(said)?.[3]) ?? "");
+  const told = query?.rows.join() === "taxes" ? party[0] : undefined;
+  const id = place < 0 ? told : known.namedOf?.(list!)[list!.per as "party"]?.[place];
+  const whom = id && [...known.partiesOf(undefined), known.companies].flat().find((one) => one.id === id);
+  const name = whom && ("denominazione" in whom ? whom.denominazione : whom.ragioneSociale);
+  return name
+    ? said.replace(place < 0 ? pronoun : inList, (_, before, to) => `${before}${to ? "a " : ""}${name} `)
+    : said;
 }

@@ -185,9 +185,9 @@ function checkIn(sentence: Sentence, { asked: told, named, listed }: Spoken, isD
     const asked: Check = { ...(isOfWhich && { isOfWhich }), ...(/\bpagat[oaie]\b/.test(plain) && { isOfPaid: true }) };
     return { isOfDoubles: true, ...besides, ...(past && { period: past.period }), ...asked };
   }
-  // Numbers are left out between two months as well.
   if (ofNumbers.test(plain) || (before?.isOfNumbers && isOfSame))
     return { isOfNumbers: true, ...(past && isYear(past.period) && { period: past.period }) };
+  // Numbers are left out between two months as well.
   const isShort = past && monthsOf(past.period).length <= 3 && !/\bnumer\w+ (?:\w+ )?fattur/.test(plain);
   if (isShort) return { period: past.period };
   if (/\b(?:calcol[io]|dati|audit|qualita|prima nota)\b/.test(plain)) return { isReport: true };

@@ -1,5 +1,4 @@
 import { todayUtc } from "../../../../shared/dates";
-import { withNameOf } from "../known";
 import { ever, otherSide, type Period, type Query } from "../query";
 import { upperFirst } from "../text";
 import {
@@ -27,7 +26,7 @@ import { choicesFor, othersThan, queryOf, timeBefore } from "./parts";
 import { besides } from "./rest";
 import { isFirm, type Known, type Sentence, sentenceOf } from "./sentence";
 import { rowsFor } from "./sides";
-import { nothing, type Spoken, spokenAfter } from "./spoken";
+import { nothing, type Spoken, spokenAfter, withNameOf } from "./spoken";
 import { sure, textBy, textsIn } from "./texts";
 import { asWritten } from "./things";
 import { readTime } from "./times";
@@ -342,7 +341,6 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
   if (words.length > 0 || (!again && what.sureness < sureOfRows)) return { is: "unsure", understood: query, words };
 
   const [text] = next.label === "text" ? textsIn(guesses, spoken) : [];
-  // An overview has whatever else may be meant.
   // "Quanto?", "quando scade?" Of a few words what was asked before tells the rest.
   const isMore =
     !spoken.section &&
@@ -350,6 +348,7 @@ function askedBy(sentence: Sentence, guesses: Guesses, spoken: Spoken, known: Kn
     query.state !== "paid" &&
     sentence.words.length < 4 &&
     String(query.rows) === String(spoken.query?.rows);
+  // An overview has whatever else may be meant.
   const isSure =
     again || other || isMore || query.ask === "overview" || surenessOfAll({ ...guesses, rows: ofRows }, what) > sure;
   const doubt = (): Asked[] => {

@@ -4,21 +4,12 @@ import { ascending, descending } from "../../../../shared/lists";
 import { agree, exceeds, roundMoney, sumMoney } from "../../../../shared/money";
 import type { AiContext } from "../context";
 import type { Found, Group } from "../executor/found";
+import { type Regular, regularOf, sameBills, yearly } from "../executor/regular";
 import { asksForDocuments, asksForRest, countOf, sumOf, withoutNotes } from "../executor/worth";
 import type { Row } from "../query";
 import { figureText, isUnknown } from "./figures";
 import { groupName, periodLabel, whatWasRead } from "./labels";
-import {
-  differenceText,
-  lastChange,
-  priceText,
-  type Regular,
-  regularOf,
-  rhythmText,
-  sameBills,
-  steadyChange,
-  yearly,
-} from "./price";
+import { differenceText, lastChange, priceText, rhythmText, steadyChange } from "./price";
 import { listOf } from "./rows";
 
 // One time against another, and what is usual.

@@ -5,13 +5,13 @@ import { sumMoney } from "../../../../shared/money";
 import { counted } from "../../../../shared/text";
 import type { AiContext } from "../context";
 import type { RowsOf } from "../executor/found";
+import { regularOf } from "../executor/regular";
 import { run } from "../executor/run";
 import { graceDays, isLate } from "../executor/worth";
 import { billedFor, ever, movedFor, type Query, type Row } from "../query";
 import { formatIsoDate } from "../text";
 import { figureText } from "./figures";
 import { listed, partyNames, periodLabel, whatWasRead } from "./labels";
-import { regularOf } from "./price";
 import { listOf, rowLine } from "./rows";
 import { namedIn, type Told } from "./told";
 

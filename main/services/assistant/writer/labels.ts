@@ -4,7 +4,7 @@ import type { AiContext } from "../context";
 import { billedFor, type Kind, type Period, type Query, type Row, type RowKind, type RowState } from "../query";
 import { sources } from "../rows/rows";
 import { duties } from "../rows/taxes";
-import { formatIsoDate } from "../text";
+import { formatIsoDate, upperFirst } from "../text";
 
 // What was read of a question, in the words of the screens: it stands first in every answer.
 
@@ -186,7 +186,7 @@ function sideIn({ only }: Query): string | undefined {
 function subjectOf(rows: RowKind, query: Query): string {
   const { state, only, value } = query;
   const side = (rows === "parties" || rows === "money") && sideIn(query);
-  if (side) return side[0]!.toUpperCase() + side.slice(1);
+  if (side) return upperFirst(side);
   const subject = subjects[rows];
   const isDuty = rows === "taxes" && only?.kind?.length && only.kind.every((kind) => duties.has(kind));
   const ofDuties = state === "late" ? "Adempimenti non segnati come fatti" : "Adempimenti";
